@@ -1,0 +1,6 @@
+#include "TestPlugin.h"
+
+ICPlugin* z7tCreatePlugin()
+{
+    return new TestPlugin<5>;
+}

@@ -1,0 +1,6 @@
+#include "z7Export.h"
+
+extern "C" Z7_EXPORT int notAPlugin()
+{
+    return 1;
+}

@@ -1,0 +1,194 @@
+#include "CMessageBoardHelper.h"
+#include "CPath.h"
+#include "ICPreLogfile.h"
+
+#include <QFile>
+#include <QHostAddress>
+#include <QRegularExpression>
+
+#include <gmock/gmock.h>
+#include <memory>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr unsigned int formDebug = 0x20000000;
+constexpr unsigned int debug = 0x40000000;
+
+std::unique_ptr<ICLogfile> fileLog(unsigned int mode = 0)
+{
+    return std::unique_ptr<ICLogfile>(ICLogfile::createLogfile(ICLogfile::E_FileLog, "test.log", mode));
+}
+
+// What a new log on the same file holds behind its first line.
+std::vector<std::string> entries()
+{
+    QFile file(CPath::logPath(false) + "test.log");
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    std::vector<std::string> lines;
+    for (const QByteArray& line : file.readAll().split('\n'))
+        lines.push_back(line.toStdString());
+    EXPECT_EQ(lines.back(), "") << "the last line isn't complete";
+    lines.pop_back();
+    EXPECT_THAT(lines.front(), testing::EndsWith("Tracelog started."));
+    lines.erase(lines.begin());
+    return lines;
+}
+
+struct MessageBoard {
+    MessageBoard()
+    {
+        CMessageBoardHelper::setObserver([this](const QString& text) { texts.push_back(text.toStdString()); });
+    }
+    ~MessageBoard() { CMessageBoardHelper::setObserver({}); }
+    std::vector<std::string> texts;
+};
+
+} // namespace
+
+TEST(Logfile, WritesFinishedTextsUnchangedAndFormatsOnlyItsOwn)
+{
+    const auto log = fileLog(0x4);
+    logText(log.get(), "fe80::1%eth0 50%s%n%");
+    logText(log.get(), 0x4, "traced %s");
+    logText(log.get(), 0xC, "not traced");
+    logText(nullptr, "no log, no harm");
+    log->printf("%s has %i of %5.2lf%%", "drive 3", 7, 12.5);
+    log->printf(0x4, "traced %u", 1u);
+    log->printf(0x8, "not traced %s", "x");
+    log->printf("%s", std::string(3000, 'x').c_str());
+    EXPECT_THAT(entries(), ElementsAre("fe80::1%eth0 50%s%n%", "traced %s", "drive 3 has 7 of 12.50%", "traced 1",
+                                       std::string(3000, 'x')));
+}
+
+TEST(Logfile, KeepsAnEntryOnOneLineOfIso8859_15)
+{
+    const auto log = fileLog();
+    logText(log.get(), QString::fromUtf8("Größe 5 € Œ ¤ 中 😀"));
+    logText(log.get(), "a peer sent\r\nError, forged line\n");
+    log->printf("key %i '%c'", 0, 0);
+    EXPECT_THAT(entries(), ElementsAre("Gr\xF6\xDF"
+                                       "e 5 \xA4 \xBC ? ? ?",
+                                       "a peer sent  Error, forged line", "key 0 ' '"));
+}
+
+TEST(Logfile, PutsTimeAndProcessIdBeforeEachLine)
+{
+    const auto log = fileLog(0x3);
+    logText(log.get(), "first");
+    log->setNewMode(0x1);
+    logText(log.get(), "second");
+    const auto lines = entries();
+    const QRegularExpression stamped(R"(^\d\d\.\d\d\.\d\d \d\d:\d\d:\d\d\.\d\d\d PID (\d+) : first$)");
+    EXPECT_EQ(stamped.match(QString::fromStdString(lines.at(0))).captured(1).toInt(), ::getpid()) << lines.at(0);
+    EXPECT_EQ(lines.at(1), "PID " + std::to_string(::getpid()) + " : second");
+}
+
+TEST(Logfile, DumpsSixteenBytesALine)
+{
+    const auto log = fileLog();
+    const unsigned char data[] = "Position=100%s\n\x7f!";
+    log->traceAsciiData(data, 17, "Rx ");
+    log->traceAsciiData(data, 0, "Rx ");
+    EXPECT_THAT(entries(),
+                ElementsAre("Rx HEX : 50 6f 73 69 74 69 6f 6e 3d 31 30 30 25 73 0a 7f , ASCII : 'Position=100%s..'",
+                            "Rx HEX : 21" + std::string(45, ' ') + " , ASCII : '!'"));
+}
+
+TEST(Logfile, NeverMixesTheLinesOfSeveralThreads)
+{
+    const auto log = fileLog();
+    const std::vector<unsigned char> data(64, 'd');
+    std::vector<std::thread> writers;
+    for (const char letter : { 'a', 'b', 'c', 'd' }) {
+        writers.emplace_back([&, letter] {
+            for (int i = 0; i < 500; ++i) {
+                logText(log.get(), QString(200, QLatin1Char(letter)));
+                if (letter == 'd')
+                    log->traceAsciiData(data.data(), 64, "dump ");
+            }
+        });
+    }
+    for (std::thread& writer : writers)
+        writer.join();
+
+    const auto lines = entries();
+    ASSERT_EQ(lines.size(), 4u * 500 + 500 * 4);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (lines[i].front() != 'd' || lines[i].back() != '\'') {
+            ASSERT_EQ(lines[i], std::string(200, lines[i].front()));
+            continue;
+        }
+        for (size_t end = i + 4; i < end; ++i)
+            ASSERT_EQ(lines[i].rfind("dump HEX", 0), 0u) << "a dump was torn apart";
+        --i;
+    }
+}
+
+TEST(Logfile, BeginsItsFileAnewAndMakesItsDirectory)
+{
+    logText(fileLog().get(), "yesterday");
+    const auto log = fileLog();
+    EXPECT_THAT(entries(), IsEmpty());
+
+    const std::unique_ptr<ICLogfile> elsewhere(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/new/a.log", 0));
+    EXPECT_TRUE(QFile::exists("/tmp/new/a.log"));
+    EXPECT_EQ(elsewhere->fileName(), "/tmp/new/a.log");
+}
+
+TEST(Logfile, NullLogWritesNothingButKeepsTheMessageBoard)
+{
+    const MessageBoard board;
+    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_NullLog, "test.log", 0xFFFFFFFF));
+    EXPECT_FALSE(log->doTrace(0));
+    EXPECT_EQ(log->mode(), 0u);
+    logText(log.get(), "text");
+    log->printf("%s", "text");
+    CMessageBoardHelper::setCritical("drive 3 is missing", log.get());
+    EXPECT_FALSE(QFile::exists(CPath::logPath(false) + "test.log"));
+    EXPECT_THAT(board.texts, ElementsAre("Error, drive 3 is missing"));
+}
+
+TEST(MessageBoard, ShowsWhatTheModeOfTheLogSelects)
+{
+    const MessageBoard board;
+    const auto log = fileLog(0x8);
+    CMessageBoardHelper::setCritical("50%s of\nall", log.get(), 0);
+    CMessageBoardHelper::setWarning("warning", log.get(), 0x8);
+    CMessageBoardHelper::setInfo("needs more bits", log.get(), 0xC);
+    CMessageBoardHelper::setDebugCritical("needs debugging", log.get());
+    CMessageBoardHelper::setCritical("no log", nullptr);
+    log->setNewMode(debug | formDebug);
+    CMessageBoardHelper::setDebugWarning("debugged", log.get());
+    CMessageBoardHelper::setFormDebugWarning("form", log.get());
+    log->printfMessageBoard("%i ticks", 5);
+    EXPECT_THAT(board.texts,
+                ElementsAre("Error, 50%s of all", "Warning, warning", "Warning, debugged", "Warning, form", "5 ticks"));
+    EXPECT_EQ(entries(), board.texts) << "a program without a message board shows them in its log";
+}
+
+TEST(PreLogfile, PutsItsPrefixBeforeEveryLineOfItsTarget)
+{
+    const MessageBoard board;
+    const auto target = fileLog(0x4);
+    const std::unique_ptr<ICPreLogfile> log(ICPreLogfile::createPreLogfile(target.get(), "[100%s] "));
+    ICLogfile* const seenByUsers = log.get();
+    EXPECT_TRUE(seenByUsers->isPreLogfile());
+    EXPECT_FALSE(target->isPreLogfile());
+    EXPECT_TRUE(seenByUsers->doTrace(0x4));
+    seenByUsers->printf("%i", 1);
+    logText(seenByUsers, "two");
+    CMessageBoardHelper::setWarning("three", seenByUsers);
+    EXPECT_THAT(entries(), ElementsAre("[100%s] 1", "[100%s] two", "[100%s] Warning, three"));
+    EXPECT_THAT(board.texts, ElementsAre("[100%s] Warning, three"));
+}
+
+TEST(Logfile, ShowsAddressesWithFourHexadecimalDigitsOfThePort)
+{
+    EXPECT_EQ(fileLog()->ipString(QHostAddress("192.168.0.7"), 0x3A), "192.168.0.7:0x003a");
+}

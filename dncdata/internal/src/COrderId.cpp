@@ -1,0 +1,33 @@
+#include "COrderId.h"
+
+COrderId::COrderId(const QHostAddress& host, u16 port, u32 okCnt)
+    : mHost(CUdpDatagram::plainHost(host)), mPort(port), mOkCnt(okCnt)
+{
+}
+
+COrderId::COrderId(const CUdpDatagram& datagram)
+    : mHost(datagram.host()), mPort(datagram.returnPort()), mOkCnt(datagram.okCnt())
+{
+}
+
+// The counter differs most often and costs least; addresses are compared as texts.
+bool COrderId::operator<(const COrderId& other) const
+{
+    if (mOkCnt != other.mOkCnt)
+        return mOkCnt < other.mOkCnt;
+    if (mPort != other.mPort)
+        return mPort < other.mPort;
+    return mHost.toString() < other.mHost.toString();
+}
+
+bool COrderId::operator==(const COrderId& other) const
+{
+    return mOkCnt == other.mOkCnt && mPort == other.mPort && mHost.toString() == other.mHost.toString();
+}
+
+QString COrderId::toStr() const
+{
+    return QStringLiteral("%1:0x%2 OkCnt=0x%3")
+        .arg(mHost.toString(), QStringLiteral("%1").arg(mPort, 4, 16, QLatin1Char('0')),
+             QStringLiteral("%1").arg(mOkCnt, 8, 16, QLatin1Char('0')));
+}

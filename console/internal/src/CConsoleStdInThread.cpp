@@ -1,0 +1,114 @@
+#include "CConsoleStdInThread.h"
+
+#include "ICLogfile.h"
+
+#include <QElapsedTimer>
+
+#include <unistd.h>
+
+namespace {
+
+constexpr unsigned int progress = 0x4;
+constexpr unsigned int verboseProgress = 0xC;
+constexpr unsigned int everyCharacter = 0x80000000;
+
+constexpr int readLimitMs = 500; // a read without a key press returns after this time
+constexpr int stopLimitMs = 2000;
+
+} // namespace
+
+CConsoleStdInThread::CConsoleStdInThread(ICLogfile* log) : mpLogfile(log)
+{
+    if (enable_cbreak()) {
+        mpLogfile->printf(progress, "CConsoleStdInThread::constructor() : cbreak mode is enabled. Starting thread ...");
+        setObjectName("StdIn");
+        start();
+    } else {
+        mpLogfile->printf("CConsoleStdInThread::constructor() : cbreak mode failed. thread is not started.");
+    }
+    mpLogfile->printf(verboseProgress, "CConsoleStdInThread::constructor() : Finished, leaving constructor.");
+}
+
+CConsoleStdInThread::~CConsoleStdInThread()
+{
+    if (isRunning()) {
+        stop();
+    } else {
+        logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor() : Thread is not running. Exit is skipped."));
+    }
+    if (restore_cbreak()) {
+        logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor(): cbreak mode is restored."));
+    } else {
+        logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: cbreak mode cannot be restored."));
+    }
+    logText(mpLogfile, verboseProgress, tr("CConsoleStdInThread::destructor() : Leaving destructor."));
+}
+
+void CConsoleStdInThread::stop()
+{
+    mStop = true;
+    mStopRequest.release();
+    logText(mpLogfile, progress,
+            tr("CConsoleStdInThread::destructor() : Thread is running. I will try to exit it now ..."));
+    exit(0);
+    if (wait(stopLimitMs))
+        return;
+
+    logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: Thread is not finished within %1 ms! "
+                          "I will terminate it now ...")
+                           .arg(stopLimitMs));
+    terminate();
+    if (wait(stopLimitMs)) {
+        logText(mpLogfile, tr("CConsoleStdInThread::destructor() : Thread is terminated now."));
+    } else {
+        logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: Thread is not terminated within %1 ms! "
+                              "I will give up.")
+                               .arg(stopLimitMs));
+    }
+}
+
+bool CConsoleStdInThread::enable_cbreak()
+{
+    if (::tcgetattr(STDIN_FILENO, &mOrgTermios) != 0)
+        return false;
+    mTermiosSaved = true;
+
+    termios settings = mOrgTermios;
+    settings.c_lflag &= ~static_cast<tcflag_t>(ICANON | ECHO);
+    settings.c_cc[VMIN] = 0;
+    settings.c_cc[VTIME] = readLimitMs / 100;
+    return ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &settings) == 0;
+}
+
+bool CConsoleStdInThread::restore_cbreak()
+{
+    return !mTermiosSaved || ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &mOrgTermios) == 0;
+}
+
+int CConsoleStdInThread::myGetch()
+{
+    signed char byte = 0;
+    return ::read(STDIN_FILENO, &byte, 1) == 1 ? byte : 0;
+}
+
+void CConsoleStdInThread::run()
+{
+    mpLogfile->printf(progress, "CConsoleStdInThread::run() I am the console stdin thread ! PID = %li",
+                      static_cast<long>(::getpid()));
+    while (!mStop) {
+        QElapsedTimer timer;
+        timer.start();
+        const int key = myGetch();
+        mpLogfile->printf(everyCharacter, "CConsoleStdInThread::run() myGetch() = %i, '%c'", key, key);
+        if (mStop)
+            break;
+        if (key >= 0x20 && key <= 0x7F)
+            emit sigCharReceived(QChar(key));
+
+        // Reads of a terminal that is gone return at once; without a pause the loop would take a whole core.
+        const int rest = readLimitMs - static_cast<int>(timer.elapsed());
+        if (key == 0 && rest > 0)
+            mStopRequest.tryAcquire(1, rest);
+    }
+    mpLogfile->printf(progress, "CConsoleStdInThread::run() Finished !");
+}

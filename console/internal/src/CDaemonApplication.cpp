@@ -1,0 +1,191 @@
+#include "CDaemonApplication.h"
+
+#include "CDaemonControlEvent.h"
+#include "ICLogfile.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+// Where the signal handler writes; -1 while no application object takes signals.
+std::atomic<int> signalPipe { -1 };
+static_assert(std::atomic<int>::is_always_lock_free, "the signal handler must not wait for a lock");
+
+// A program may be started with closed standard streams. Then its first files, sockets and pipes would take their
+// numbers, receive what others print, and be closed on the way to the background.
+int& withStandardStreams(int& argc)
+{
+    for (int descriptor = STDIN_FILENO; descriptor <= STDERR_FILENO; ++descriptor) {
+        if (::fcntl(descriptor, F_GETFD) < 0)
+            ::open("/dev/null", O_RDWR); // takes the lowest free number, this one
+    }
+    return argc;
+}
+
+bool isAlive(int pid)
+{
+    return ::kill(pid, 0) == 0 || errno == EPERM; // EPERM: it lives, but belongs to somebody else
+}
+
+// The process that a lock file names; 0 when the file can't be read or names none.
+int recordedPid(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return 0;
+    const long long pid = std::strtoll(file.read(32).constData(), nullptr, 10);
+    return pid > 0 && pid <= std::numeric_limits<pid_t>::max() ? static_cast<int>(pid) : 0;
+}
+
+} // namespace
+
+const QString CDaemonApplication::cPidFileDir = QStringLiteral("/var/run");
+
+CDaemonApplication::CDaemonApplication(int& argc, char** argv) : QCoreApplication(withStandardStreams(argc), argv)
+{
+    systemInit();
+}
+
+CDaemonApplication::~CDaemonApplication()
+{
+    systemShutdown();
+}
+
+void CDaemonApplication::systemInit()
+{
+    mPidFile = QStringLiteral("%1/%2.pid").arg(cPidFileDir, QFileInfo(arguments().value(0)).fileName());
+    openSignalPipe();
+}
+
+void CDaemonApplication::systemShutdown()
+{
+    closeSignalPipe();
+    if (mIsSingleInstance)
+        QFile::remove(mPidFile);
+}
+
+bool CDaemonApplication::makeSingleInstance()
+{
+    if (QFile::exists(mPidFile)) {
+        const int pid = recordedPid(mPidFile);
+        if (pid == 0 || isAlive(pid))
+            return false;
+        mIsSingleInstance = unixUpdateLockfile();
+        return mIsSingleInstance;
+    }
+    mIsSingleInstance = unixUpdateLockfile();
+    return true; // a machine without a writable lock directory still gets its server
+}
+
+bool CDaemonApplication::unixUpdateLockfile()
+{
+    const int file = ::open(QFile::encodeName(mPidFile).constData(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644);
+    if (file < 0)
+        return false;
+    // Cut only after writing: an empty lock file would block every later start.
+    const QByteArray text = QByteArray::number(::getpid()) + '\n';
+    const bool written = ::write(file, text.constData(), static_cast<size_t>(text.size())) == text.size()
+                         && ::ftruncate(file, text.size()) == 0;
+    ::close(file);
+    return written;
+}
+
+int CDaemonApplication::unixGetRunningInstancePid() const
+{
+    const int pid = recordedPid(mPidFile);
+    return pid != 0 && isAlive(pid) ? pid : 0;
+}
+
+bool CDaemonApplication::unixSendSignalToRunningInstance(int signal) const
+{
+    const int pid = unixGetRunningInstancePid();
+    return pid != 0 && ::kill(pid, signal) == 0;
+}
+
+bool CDaemonApplication::quitRunningInstance() const
+{
+    return unixSendSignalToRunningInstance(SIGTERM);
+}
+
+void CDaemonApplication::logToFile(unsigned int mask, QString format, ...)
+{
+    if (!mpLogfile || !mpLogfile->doTrace(mask))
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    mpLogfile->vprintf(format, arguments);
+    va_end(arguments);
+}
+
+// --- Unix signals: the handler writes the number into a pipe, the event loop reads it and makes an event of it.
+
+void CDaemonApplication::openSignalPipe()
+{
+    if (::pipe2(mSignalFd, O_NONBLOCK | O_CLOEXEC) != 0)
+        return;
+    mpSignalNotifier = std::make_unique<QSocketNotifier>(mSignalFd[0], QSocketNotifier::Read);
+    connect(mpSignalNotifier.get(), &QSocketNotifier::activated, this, [this] { postArrivedSignals(); });
+    signalPipe = mSignalFd[1];
+}
+
+void CDaemonApplication::closeSignalPipe()
+{
+    signalPipe = -1;
+    mpSignalNotifier.reset();
+    for (int& descriptor : mSignalFd) {
+        if (descriptor >= 0)
+            ::close(descriptor);
+        descriptor = -1;
+    }
+}
+
+void CDaemonApplication::unixActivateSignalPassing(int signal)
+{
+    struct sigaction action = {};
+    action.sa_handler = unixHandleSignal;
+    ::sigemptyset(&action.sa_mask);
+    ::sigaction(signal, &action, nullptr);
+}
+
+// Runs in the middle of anything: it may neither allocate nor lock, and must leave errno as it was.
+void CDaemonApplication::unixHandleSignal(int signal)
+{
+    const int errnoBefore = errno;
+    const int descriptor = signalPipe;
+    if (descriptor >= 0 && ::write(descriptor, &signal, sizeof signal) < 0) {
+        // The pipe is full: thousands of signals are waiting already.
+    }
+    errno = errnoBefore;
+}
+
+void CDaemonApplication::postArrivedSignals()
+{
+    int signal = 0;
+    while (::read(mSignalFd[0], &signal, sizeof signal) == sizeof signal) {
+        postEvent(this, new CDaemonControlEvent(signal));
+    }
+}
+
+void CDaemonApplication::customEvent(QEvent* event)
+{
+    if (event->type() == CDaemonControlEvent::cType) {
+        daemonControlEvent(event);
+    } else {
+        QCoreApplication::customEvent(event);
+    }
+}
+
+void CDaemonApplication::daemonControlEvent(QEvent* event)
+{
+    if (const auto* control = dynamic_cast<CDaemonControlEvent*>(event))
+        emit daemonControlActivated(control->signal());
+}

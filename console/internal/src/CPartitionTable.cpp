@@ -1,0 +1,268 @@
+#include "CPartitionTable.h"
+
+#include "CMath.h"
+#include "CStr.h"
+#include "ICLogfile.h"
+#include "PartitionRecords.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace {
+
+constexpr unsigned int listPartitions = 0x8;
+constexpr unsigned int listProtectiveMbr = 0x40000000;
+
+constexpr u64 bytesOfASector = 512;
+constexpr u64 bytesOfTheTable = 34 * bytesOfASector;
+constexpr u64 bytesOfTheBackup = 33 * bytesOfASector;
+constexpr u64 bytesOfTheEntries = 32 * bytesOfASector;
+constexpr u64 sectorsOfTheBackup = 33;
+constexpr u32 maxMbrSector = std::numeric_limits<u32>::max();
+
+constexpr int mbrEntries = 4;
+constexpr int mbrEntriesAt = 446;
+constexpr int mbrSignatureAt = 510;
+constexpr int headerAt = 512;
+constexpr int entriesAt = 1024;
+constexpr int backupHeaderAt = 32 * 512;
+constexpr u32 minHeaderSize = offsetof(GptHeader, rest);
+
+char* mbrEntryAt(char* buffer, int number)
+{
+    return buffer + mbrEntriesAt + (number - 1) * static_cast<int>(sizeof(MbrEntry));
+}
+
+bool hasGptSignature(const char* header)
+{
+    return std::memcmp(header, "EFI PART", 8) == 0;
+}
+
+// The header size must have been checked.
+u32 headerCrc(GptHeader header)
+{
+    header.headerCrc = 0;
+    return CMath::crc32(&header, static_cast<int>(header.headerSize));
+}
+
+template<class... Numbers>
+QString filled(const char* text, Numbers... numbers)
+{
+    return QString::fromLatin1(text).arg(QString::number(numbers)...);
+}
+
+} // namespace
+
+CPartitionTable::CPartitionTable(char* buffer, unsigned long long bufferSize, ICLogfile* log)
+    : mpBuffer(buffer), mpLogfile(log)
+{
+    if (bufferSize < bytesOfTheTable) {
+        mError = filled("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, bytesOfTheTable);
+        return;
+    }
+    if (checkForGpt()) {
+        mPartType = E_Gpt;
+    } else if (checkForMbr()) {
+        mPartType = E_Mbr;
+    }
+}
+
+bool CPartitionTable::fail(const QString& error)
+{
+    mError = error;
+    logText(mpLogfile, "Error : " + error);
+    return false;
+}
+
+bool CPartitionTable::checkForGpt()
+{
+    if (!hasGptSignature(mpBuffer + headerAt))
+        return false;
+    if (!checkGptHdrChecksum("Primary", mpBuffer + headerAt, mpBuffer + entriesAt, bytesOfTheEntries))
+        return false;
+
+    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    if (header.entriesSector != 2) {
+        return fail(filled("First GPT partition entry starts at sector %1 but should start at sector 2.",
+                           header.entriesSector));
+    }
+    if (header.entrySize != sizeof(GptEntry)) {
+        return fail(filled("Size of GPT partition entry is %1 but should be %2.", header.entrySize, sizeof(GptEntry)));
+    }
+    logText(mpLogfile, listPartitions, "Searching for GPT partitions:");
+    for (u32 i = 0; i < header.entries; ++i) {
+        const auto entry = readRecord<GptEntry>(mpBuffer + entriesAt + i * sizeof(GptEntry));
+        if (!entry.isUsed())
+            continue;
+        logText(mpLogfile, listPartitions,
+                QStringLiteral("  Partition %1 : First sector = %2, Last Sector = %3, Name = %4")
+                    .arg(QString::number(i + 1), QString::number(entry.firstSector), QString::number(entry.lastSector),
+                         CStr::fromUtf16(entry.name, sizeof entry.name)));
+        mLastUsedSector = std::max(mLastUsedSector, entry.lastSector);
+    }
+    return true;
+}
+
+bool CPartitionTable::checkForMbr()
+{
+    if (readRecord<u16>(mpBuffer + mbrSignatureAt) != 0xAA55)
+        return false;
+    logText(mpLogfile, listPartitions, "Searching for MBR partitions:");
+    for (int i = 1; i <= mbrEntries; ++i) {
+        const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
+        if (!entry.isUsed())
+            continue;
+        mLastUsedSector = std::max<u64>(mLastUsedSector, entry.lastSector());
+        mpLogfile->printf(listPartitions, "  Partition %i : First sector = %u, Last Sector = %u.", i, entry.firstSector,
+                          entry.lastSector());
+    }
+    return true;
+}
+
+// The sizes in the header come from the device: they are tested before anything is read by them.
+bool CPartitionTable::checkGptHdrChecksum(const QString& name, const char* headerSector, const char* entries,
+                                          unsigned long long entriesSize)
+{
+    const auto header = readRecord<GptHeader>(headerSector);
+    if (header.headerSize < minHeaderSize || header.headerSize > sizeof(GptHeader)) {
+        return fail(QStringLiteral("%1 GPT header has a size of %2 Bytes but should have %3 to %4.")
+                        .arg(name, QString::number(header.headerSize), QString::number(minHeaderSize),
+                             QString::number(sizeof(GptHeader))));
+    }
+    const u32 crc = headerCrc(header);
+    if (crc != header.headerCrc) {
+        return fail(QStringLiteral("%1 GPT header CRC is wrong. Calculated CRC is %2 but CRC in header is %3.")
+                        .arg(name, QString::number(crc), QString::number(header.headerCrc)));
+    }
+    const u64 usedSize = u64 { header.entries } * header.entrySize;
+    if (usedSize > entriesSize) {
+        return fail(QStringLiteral("%1 GPT partition table has %2 Bytes but only %3 Bytes are supported.")
+                        .arg(name, QString::number(usedSize), QString::number(entriesSize)));
+    }
+    const u32 entriesCrc = CMath::crc32(entries, static_cast<int>(usedSize));
+    if (entriesCrc != header.entriesCrc) {
+        return fail(QStringLiteral("%1 GPT partition tabe CRC is wrong. Calculated CRC is %2 but CRC in header is %3.")
+                        .arg(name, QString::number(entriesCrc), QString::number(header.entriesCrc)));
+    }
+    return true;
+}
+
+bool CPartitionTable::isGpt()
+{
+    return mPartType == E_Gpt || fail("Only a valid GPT can be fitted to a device, and the given sectors hold none.");
+}
+
+bool CPartitionTable::checkPmbrAndBackupGprPosition(unsigned long long last)
+{
+    if (!isGpt())
+        return false;
+    u32 end = 0;
+    for (int i = 1; i <= mbrEntries; ++i) {
+        const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
+        if (!entry.isUsed())
+            continue;
+        mpLogfile->printf(listProtectiveMbr, "PMBR : Partition %i First sector = %u, Last Sector = %u.", i,
+                          entry.firstSector, entry.lastSector());
+        end = std::max(end, entry.lastSector());
+    }
+
+    bool good = true;
+    if (last > maxMbrSector && end != maxMbrSector) {
+        good = fail(filled("Device is bigger than 2.1 TB. Protective MBR ends at sector %1 but max MBR sector is %2.",
+                           end, maxMbrSector));
+    }
+    if (last <= maxMbrSector && end != last) {
+        good = fail(filled("Protective MBR ends at sector %1 but Device end is sector %2.", end, last));
+    }
+    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    if (header.backupSector != last) {
+        good =
+            fail(filled("Backup GPT header at sector %1 is not the last device sector %2.", header.backupSector, last));
+    }
+    const u64 lastUsable = last - std::min(last, sectorsOfTheBackup);
+    if (header.lastUsableSector != lastUsable) {
+        good = fail(filled("Last usable sector for partitions is %1 but should be %2 ( last device sector - %3 ).",
+                           header.lastUsableSector, lastUsable, sectorsOfTheBackup));
+    }
+    return good;
+}
+
+bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
+{
+    if (!isGpt())
+        return false;
+    constexpr u64 highestSector = std::numeric_limits<u64>::max() - sectorsOfTheBackup - 1;
+    if (mLastUsedSector > highestSector || last > highestSector) {
+        return fail(filled("There is no device with a sector %1.", std::max(mLastUsedSector, last)));
+    }
+    if (mLastUsedSector + sectorsOfTheBackup > last) {
+        return fail(filled("Device is too small. %1 sectors are needed for partitions and backup GPT but device hat "
+                           "only %2 sectors.",
+                           mLastUsedSector + sectorsOfTheBackup + 1, last + 1));
+    }
+
+    std::array<MbrEntry, mbrEntries> entries;
+    for (int i = 1; i <= mbrEntries; ++i)
+        entries[i - 1] = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
+    const auto used =
+        std::count_if(entries.begin(), entries.end(), [](const MbrEntry& entry) { return entry.isUsed(); });
+    for (int i = 1; i <= mbrEntries; ++i) {
+        MbrEntry& entry = entries[i - 1];
+        // Besides the protective entry a hybrid MBR repeats real partitions. Those stay as they are.
+        if (!entry.isUsed() || (used > 1 && entry.type != MbrEntry::cProtective))
+            continue;
+        if (last > maxMbrSector) {
+            if (entry.sectors == maxMbrSector)
+                continue;
+            entry.sectors = maxMbrSector;
+            mpLogfile->printf("PMBR Partition %i : Setting LBA sector count to MBR max = %u", i, entry.sectors);
+        } else {
+            if (entry.lastSector() == last)
+                continue;
+            if (entry.firstSector > last) {
+                return fail(filled("PMBR Partition %1 starts at sector %2 behind the device end %3.", i,
+                                   entry.firstSector, last));
+            }
+            entry.sectors = static_cast<u32>(last) - entry.firstSector + 1;
+            mpLogfile->printf("PMBR Partition %i : Setting LBA sector count to  device end = %u", i, entry.sectors);
+        }
+    }
+
+    auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    if (header.backupSector != last) {
+        header.backupSector = last;
+        mpLogfile->printf("GPT header : Setting backup GPT header to %llu", last);
+    }
+    if (header.lastUsableSector != last - sectorsOfTheBackup) {
+        header.lastUsableSector = last - sectorsOfTheBackup;
+        mpLogfile->printf("GPT header : Setting last usable sector to %llu", header.lastUsableSector);
+    }
+    header.headerCrc = headerCrc(header);
+
+    for (int i = 1; i <= mbrEntries; ++i)
+        writeRecord(mbrEntryAt(mpBuffer, i), entries[i - 1]);
+    writeRecord(mpBuffer + headerAt, header);
+    return true;
+}
+
+unsigned long long CPartitionTable::backupGptSektor() const
+{
+    constexpr u64 nowhere = std::numeric_limits<u64>::max();
+    if (mPartType != E_Gpt)
+        return nowhere;
+    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    return header.backupSector >= sectorsOfTheBackup ? header.backupSector - (sectorsOfTheBackup - 1) : nowhere;
+}
+
+bool CPartitionTable::checkBackupGpt(const char* buffer, unsigned long long bufferSize)
+{
+    if (bufferSize < bytesOfTheBackup) {
+        return fail(filled("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize,
+                           bytesOfTheBackup));
+    }
+    if (!hasGptSignature(buffer + backupHeaderAt)) {
+        return fail("Signature \"EFI PART\" is missing in Backup GPT table.");
+    }
+    return checkGptHdrChecksum("Backup", buffer + backupHeaderAt, buffer, bytesOfTheEntries);
+}

@@ -1,0 +1,153 @@
+#include "CDaemonApplication.h"
+#include "TestTools.h"
+
+#include <csignal>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+const std::string testDaemon = PROGRAM_DIR "/../tests/testDaemon ";
+constexpr char pidFile[] = "/var/run/testDaemon.pid";
+constexpr char logFile[] = "/QUILLON/log/testDaemon.log";
+constexpr char outputFile[] = "/QUILLON/log/testDaemon.out";
+
+// The application object of a program "unit", in this process.
+struct Unit {
+    char name[16] = "./bin/unit";
+    char* argv[2] = { name, nullptr };
+    int argc = 1;
+    CDaemonApplication application { argc, argv };
+};
+constexpr char unitPidFile[] = "/var/run/unit.pid";
+
+void write(const char* path, const std::string& text)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text.data(), static_cast<qint64>(text.size()));
+}
+
+} // namespace
+
+TEST(Daemon, HandsItsStartResultToWhoeverStartedIt)
+{
+    const struct {
+        std::string command;
+        int exitCode;
+        std::string output;
+    } cases[] = {
+        { "start 3 'port 100%s%n is taken'", 3, "Child Result = 3, Message = \"port 100%s%n is taken\".\n" },
+        { "start 256 ''", 1, "Child Result = 256, Message = \"\".\n" }, // its low 8 bits would say success
+        { "start 3 x <&- >&- 2>&-", 3, "" },
+        { "die", 1, "Stream Error while reading Result.\n" },
+        { "start 0 ''", 0, "" },
+    };
+    for (const auto& [command, exitCode, output] : cases) {
+        const Outcome start = run(testDaemon + command);
+        EXPECT_EQ(start.exitCode, exitCode) << command;
+        EXPECT_EQ(start.output, output) << command;
+        // A failed one may still be on its way out.
+        if (exitCode != 0) {
+            EXPECT_TRUE(eventually([] { return !QFile::exists(pidFile); })) << command;
+        }
+    }
+    EXPECT_EQ(contentOf(outputFile), "printed by the daemon\n");
+}
+
+TEST(Daemon, IsASingleInstanceThatCanBeSignalledAndStopped)
+{
+    EXPECT_EQ(run(testDaemon + "1").exitCode, 1) << "nobody is there yet";
+    ASSERT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
+    ASSERT_TRUE(eventuallyContains(logFile, "running"));
+    const std::string pid = contentOf(pidFile);
+    EXPECT_EQ(run("cd /proc/" + pid.substr(0, pid.size() - 1) + " && cut -d ' ' -f 7 stat && readlink cwd fd/0").output,
+              "0\n/\n/dev/null\n")
+        << "no terminal, no directory, no input";
+
+    const Outcome second = run(testDaemon + "start 0 ''");
+    EXPECT_EQ(second.exitCode, 7);
+    EXPECT_EQ(contentOf(pidFile), pid);
+
+    EXPECT_EQ(run(testDaemon + "1").exitCode, 0);
+    EXPECT_TRUE(eventuallyContains(logFile, "signal 1\n"));
+    EXPECT_EQ(run(testDaemon + "2").exitCode, 0);
+    EXPECT_TRUE(eventuallyContains(logFile, "signal 2\n"));
+    EXPECT_EQ(run(testDaemon + "15").exitCode, 0);
+    EXPECT_TRUE(eventually([] { return !QFile::exists(pidFile); }));
+}
+
+TEST(Daemon, StartsAgainAfterItWasKilled)
+{
+    ASSERT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
+    const int pid = std::stoi(contentOf(pidFile));
+    ::kill(pid, SIGKILL);
+    ASSERT_TRUE(eventually([pid] { return ::kill(pid, 0) != 0; }));
+    EXPECT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
+    EXPECT_NE(std::stoi(contentOf(pidFile)), pid);
+}
+
+TEST(Daemon, SurvivesAReportThatNobodyWaitsForAnyMore)
+{
+    const Outcome start = run(testDaemon + "startLate 0 ''");
+    EXPECT_EQ(start.exitCode, 1);
+    EXPECT_EQ(start.output, "Timeout wihle waiting for init result of child.\n");
+    EXPECT_TRUE(eventuallyContains(logFile, "Child: Error 32 while writing into the pipe. -> Broken pipe"));
+    EXPECT_TRUE(eventuallyContains(logFile, "running"));
+}
+
+TEST(PidFile, DecidesWhoMayStart)
+{
+    const std::string self = std::to_string(::getpid());
+    const struct {
+        std::string content;
+        bool mayStart;
+        int running;
+    } cases[] = {
+        { "4194305\n", true, 0 }, // higher than any process id: a dead one
+        { self + "\n", false, ::getpid() },
+        { "", false, 0 },
+        { "0\n", false, 0 },
+        { "-1\n", false, 0 }, // would signal every process
+        { "99999999999\n", false, 0 },
+        { "garbage\n", false, 0 },
+    };
+    for (const auto& [content, mayStart, running] : cases) {
+        write(unitPidFile, content);
+        {
+            Unit unit;
+            EXPECT_EQ(unit.application.unixGetRunningInstancePid(), running) << content;
+            EXPECT_EQ(unit.application.makeSingleInstance(), mayStart) << content;
+            EXPECT_EQ(contentOf(unitPidFile), mayStart ? self + "\n" : content);
+        }
+        EXPECT_EQ(QFile::exists(unitPidFile), !mayStart) << "only the one who wrote it removes it: " << content;
+    }
+}
+
+TEST(PidFile, IsNotNeededOnAMachineThatHasNoPlaceForIt)
+{
+    QFile::link("/missing/directory/unit.pid", unitPidFile); // nothing can be written there
+    Unit unit;
+    EXPECT_TRUE(unit.application.makeSingleInstance());
+    EXPECT_FALSE(unit.application.isSingleInstance());
+}
+
+TEST(Signals, ArriveInOrderInTheEventLoop)
+{
+    Unit unit;
+    std::vector<int> arrived;
+    QObject::connect(&unit.application, &CDaemonApplication::daemonControlActivated,
+                     [&](int signal) { arrived.push_back(signal); });
+    for (const int signal : { SIGHUP, SIGINT })
+        unit.application.unixActivateSignalPassing(signal);
+    for (const int signal : { SIGHUP, SIGINT, SIGHUP })
+        ::raise(signal);
+    EXPECT_TRUE(arrived.empty());
+    EXPECT_TRUE(eventually([&] {
+        QCoreApplication::processEvents();
+        return arrived.size() == 3;
+    }));
+    EXPECT_THAT(arrived, ElementsAre(SIGHUP, SIGINT, SIGHUP));
+}

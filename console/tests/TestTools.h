@@ -1,0 +1,50 @@
+// Running programs and waiting for what they do.
+#pragma once
+
+#include <QFile>
+
+#include <chrono>
+#include <cstdio>
+#include <string>
+#include <sys/wait.h>
+#include <thread>
+
+struct Outcome {
+    int exitCode;
+    std::string output; // standard output and standard error
+};
+
+inline Outcome run(const std::string& command)
+{
+    std::FILE* const pipe = ::popen(("exec 2>&1; " + command).c_str(), "r");
+    Outcome result { -1, {} };
+    char part[4096];
+    while (const size_t length = std::fread(part, 1, sizeof part, pipe))
+        result.output.append(part, length);
+    result.exitCode = WEXITSTATUS(::pclose(pipe));
+    return result;
+}
+
+inline std::string contentOf(const char* path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
+}
+
+// Waits until the condition holds; false when it still doesn't after a time that is long on any machine.
+template<class Condition>
+bool eventually(Condition condition)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return true;
+}
+
+inline bool eventuallyContains(const char* path, const std::string& text)
+{
+    return eventually([&] { return contentOf(path).find(text) != std::string::npos; });
+}

@@ -1,0 +1,424 @@
+#include "CXmlSettingsImpl.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QStringList>
+
+#include <algorithm>
+
+#include "CDomDoc.h"
+#include "CStr.h"
+#include "NZor7XmlTags.h"
+#include "SystemLog.h"
+#include "XmlBytes.h"
+
+using namespace NZor7XmlTags;
+
+namespace {
+
+constexpr int byPrefix = 0;                    // number base of CStr
+const QString codec = QStringLiteral("UTF-8"); // people edit these files
+
+bool isXmlName(const QString& name)
+{
+    static const QRegularExpression pattern(QStringLiteral("^[\\p{L}_][\\p{L}\\p{N}_.-]*\\z"),
+                                            QRegularExpression::DontCaptureOption);
+    return pattern.match(name).hasMatch();
+}
+
+bool isGroup(const QDomElement& element)
+{
+    return !element.hasAttribute(ATTR_SETTINGS_TYPE);
+}
+
+bool isValue(const QDomElement& element)
+{
+    return element.firstChildElement().isNull();
+}
+
+QStringList groupNames(QString path)
+{
+    return path.replace(QLatin1Char('\\'), QLatin1Char('/')).split(QLatin1Char('/'), Qt::SkipEmptyParts);
+}
+
+// The element of that key and type, else one without a type. With `anyType` the last choice is a value of another type.
+QDomElement findValue(const QDomElement& group, const QString& key, const QString& type, bool anyType)
+{
+    QDomElement untyped;
+    QDomElement otherType;
+    for (QDomElement element = group.firstChildElement(key); !element.isNull();
+         element = element.nextSiblingElement(key)) {
+        if (!isValue(element)) {
+            continue;
+        }
+        const QString found = element.attribute(ATTR_SETTINGS_TYPE);
+        if (found == type) {
+            return element;
+        }
+        QDomElement& candidate = found.isEmpty() ? untyped : otherType;
+        if (candidate.isNull()) {
+            candidate = element;
+        }
+    }
+    return untyped.isNull() && anyType ? otherType : untyped;
+}
+
+template<typename T>
+QString unsignedText(T value, bool hex)
+{
+    if (!hex) {
+        return QString::number(value);
+    }
+    const int digits = sizeof(T) == sizeof(u64) ? 16 : 8;
+    return QLatin1String("0x") + QString::number(value, 16).rightJustified(digits, QLatin1Char('0'));
+}
+
+// Both tell whether something changed: programs store the same values at every start, and the files lie in a flash
+// memory.
+bool setAttribute(CDomDoc& document, QDomElement& element, const QString& name, const QString& value)
+{
+    if (element.attribute(name) == value) {
+        return false;
+    }
+    element.setAttribute(name, value);
+    document.setNodeValue(element.attributeNode(name), value); // leaves out what XML can't hold
+    return true;
+}
+
+bool setText(CDomDoc& document, QDomElement& element, const QString& text)
+{
+    if (element.text() == text) {
+        return false;
+    }
+    QDomNode next;
+    for (QDomNode child = element.firstChild(); !child.isNull(); child = next) {
+        next = child.nextSibling();
+        if (child.isText()) {
+            element.removeChild(child);
+        }
+    }
+    document.setNodeValue(element, text);
+    return true;
+}
+
+QString realText(double value)
+{
+    return QString::number(value, 'g', 15);
+}
+
+} // namespace
+
+ICXmlSettings* ICXmlSettings::createXmlSettings(QString fileName, QString version)
+{
+    return new CXmlSettingsImpl(fileName, version);
+}
+
+ICXmlSettings* ICXmlSettings::createXmlSettings(const QByteArray& buffer, const QString& version)
+{
+    return new CXmlSettingsImpl(buffer, version);
+}
+
+CXmlSettingsImpl::CXmlSettingsImpl(const QString& fileName, const QString& version)
+    : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get()), mFileName(fileName)
+{
+    mFile.setTextCodec(codec);
+    if (fileName.isEmpty() || !QFileInfo::exists(fileName)) {
+        startEmpty(version);
+        mChanged = true;
+        save();
+        return;
+    }
+    QString error;
+    if (!mFile.open(fileName, TAG_ROOT_XML_SETTINGS, version, error)) {
+        writeSystemLog(error);
+        startEmpty(version); // the file is renamed when something is written to its path
+    }
+}
+
+CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& version)
+    : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get())
+{
+    mFile.setTextCodec(codec);
+    QString error;
+    if (mFile.open(buffer, TAG_ROOT_XML_SETTINGS, version, error) != 0) {
+        startEmpty(version);
+    }
+}
+
+CXmlSettingsImpl::~CXmlSettingsImpl()
+{
+    save();
+}
+
+void CXmlSettingsImpl::startEmpty(const QString& version)
+{
+    mFile.createNewDocument(TAG_ROOT_XML_SETTINGS, version);
+}
+
+// Finding entries
+
+QDomElement CXmlSettingsImpl::findGroup(const QStringList& path, bool create)
+{
+    QDomElement group = mFile.domDocument().documentElement();
+    for (const QString& name : path) {
+        QDomElement next = group.firstChildElement(name);
+        while (!next.isNull() && !isGroup(next)) {
+            next = next.nextSiblingElement(name);
+        }
+        if (next.isNull()) {
+            if (!create) {
+                return QDomElement();
+            }
+            next = mFile.domDocument().createElement(name);
+            group.appendChild(next);
+        }
+        group = next;
+    }
+    return group;
+}
+
+bool CXmlSettingsImpl::findText(const QString& group, const QString& key, const QString& type, QString& text)
+{
+    if (key.isEmpty()) { // would find every element
+        return false;
+    }
+    const QDomElement element = findValue(findGroup(groupNames(group), false), key, type, false);
+    if (element.isNull()) {
+        return false;
+    }
+    text = element.text();
+    return true;
+}
+
+// Reading
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, QString& value)
+{
+    return findText(group, key, TAG_SETTINGS_TYPE_STR, value);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, u8& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_U8, text) && CStr::strToU8(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, u16& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_U16, text) && CStr::strToU16(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, u32& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_U32, text) && CStr::strToU32(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, u64& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_U64, text) && CStr::strToU64(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, i8& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_I8, text) && CStr::strToI8(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, i16& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_I16, text) && CStr::strToI16(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, i32& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_I32, text) && CStr::strToI32(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, i64& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_I64, text) && CStr::strToI64(text, value, byPrefix);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, double& value)
+{
+    QString text;
+    return findText(group, key, TAG_SETTINGS_TYPE_F64, text) && CStr::strToF64(text, value);
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, bool& value)
+{
+    QString text;
+    if (!findText(group, key, TAG_SETTINGS_TYPE_BOOL, text)
+        || (text != TAG_SETTINGS_VAL_TRUE && text != TAG_SETTINGS_VAL_FALSE)) {
+        return false;
+    }
+    value = text == TAG_SETTINGS_VAL_TRUE;
+    return true;
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, char* buffer, int size)
+{
+    if (size <= 0) {
+        return false;
+    }
+    buffer[size - 1] = 0; // what the caller keeps as its default ends too
+    QString text;
+    if (!findText(group, key, TAG_SETTINGS_TYPE_STR, text)) {
+        return false;
+    }
+    const QByteArray bytes = text.toLocal8Bit();
+    std::fill_n(buffer, size, '\0');
+    std::copy_n(bytes.constData(), std::min(bytes.size(), size - 1), buffer);
+    return true;
+}
+
+bool CXmlSettingsImpl::getValue(QString group, QString key, unsigned short* buffer, int count)
+{
+    QString text;
+    if (count <= 0 || !findText(group, key, TAG_SETTINGS_TYPE_STR, text)) {
+        return false;
+    }
+    CStr::toUtf16(text, buffer, count * static_cast<int>(sizeof(*buffer)));
+    return true;
+}
+
+// Writing
+
+bool CXmlSettingsImpl::store(const QString& group, const QString& key, const SEntry& entry, bool saveNow)
+{
+    const QStringList path = groupNames(group);
+    if (!isXmlName(key) || !std::all_of(path.begin(), path.end(), isXmlName) || (saveNow && refusesChanges())) {
+        return false;
+    }
+    CDomDoc document = mFile.domDocument();
+    QDomElement parent = findGroup(path, true);
+    QDomElement element = findValue(parent, key, entry.type, true);
+    if (element.isNull()) {
+        element = document.createElement(key);
+        parent.appendChild(element);
+    }
+    mChanged |= setAttribute(document, element, ATTR_SETTINGS_TYPE, entry.type);
+    mChanged |= !entry.comment.isEmpty() && setAttribute(document, element, ATTR_SETTINGS_COMMENT, entry.comment);
+    mChanged |= !entry.unit.isEmpty() && setAttribute(document, element, ATTR_SETTINGS_UNIT, entry.unit);
+    mChanged |= setText(document, element, entry.text);
+    return !saveNow || save();
+}
+
+bool CXmlSettingsImpl::refusesChanges() const
+{
+    const QFileInfo file(mFileName);
+    return file.exists() && !file.isWritable();
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, QString value, bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_STR, value, {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, const char* value, bool saveNow)
+{
+    return setValue(group, key, QString::fromLocal8Bit(value), saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, const unsigned short* value, bool saveNow)
+{
+    return setValue(group, key, QString::fromUtf16(value), saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, u8 value, bool saveNow, bool hex)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_U8, unsignedText(value, hex), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, u16 value, bool saveNow, bool hex)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_U16, unsignedText(value, hex), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, u32 value, bool saveNow, bool hex)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_U32, unsignedText(value, hex), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, u64 value, bool saveNow, bool hex)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_U64, unsignedText(value, hex), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, i8 value, bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_I8, QString::number(value), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, i16 value, bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_I16, QString::number(value), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, i32 value, bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_I32, QString::number(value), {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, i64 value, bool saveNow)
+{
+    return setValue(group, key, value, QString(), QString(), saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, double value, bool saveNow)
+{
+    return setValue(group, key, value, QString(), QString(), saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, bool value, bool saveNow)
+{
+    const QString& text = value ? TAG_SETTINGS_VAL_TRUE : TAG_SETTINGS_VAL_FALSE;
+    return store(group, key, { TAG_SETTINGS_TYPE_BOOL, text, {}, {} }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, i64 value, const QString& comment, const QString& unit,
+                                bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_I64, QString::number(value), comment, unit }, saveNow);
+}
+
+bool CXmlSettingsImpl::setValue(QString group, QString key, double value, const QString& comment, const QString& unit,
+                                bool saveNow)
+{
+    return store(group, key, { TAG_SETTINGS_TYPE_F64, realText(value), comment, unit }, saveNow);
+}
+
+// Saving
+
+bool CXmlSettingsImpl::save()
+{
+    return !mChanged || mFileName.isEmpty() || saveFileAs(mFileName);
+}
+
+bool CXmlSettingsImpl::saveFileAs(QString fileName)
+{
+    if (fileName.isEmpty()) {
+        return false;
+    }
+    QString error;
+    if (!mFile.save(fileName, error)) {
+        writeSystemLog(error);
+        return false;
+    }
+    mFileName = fileName;
+    mChanged = false;
+    return true;
+}
+
+bool CXmlSettingsImpl::saveFileToBuffer(QByteArray& buffer)
+{
+    buffer = xmlBytes(mFile.domDocument(), mFile.textCodec());
+    mChanged = false;
+    return true;
+}

@@ -1,0 +1,17 @@
+#include "XmlBytes.h"
+
+#include <QDomDocument>
+#include <QTextStream>
+
+QByteArray xmlBytes(const QDomDocument& document, const QString& codec)
+{
+    constexpr int indentation = 3;
+    QByteArray bytes;
+    QTextStream stream(&bytes, QIODevice::WriteOnly);
+    stream.setAutoDetectUnicode(false);
+    stream.setCodec(codec.toLatin1().constData());
+    stream.setGenerateByteOrderMark(true);
+    document.save(stream, indentation, QDomNode::EncodingFromTextStream);
+    stream.flush();
+    return bytes;
+}

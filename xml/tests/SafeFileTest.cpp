@@ -1,0 +1,82 @@
+#include "SafeFile.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <unistd.h>
+
+#include "FullDisk.h"
+#include "TestFiles.h"
+
+namespace {
+
+constexpr QFileDevice::Permissions readWrite = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
+const QString path = "/tmp/parameter.xml";
+
+} // namespace
+
+TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
+{
+    writeFile(path, "old");
+    for (int size : { 100, 1000000 }) { // a small one fits into buffers
+        QString error;
+        FullDisk disk;
+        EXPECT_FALSE(saveFileSafely(path, QByteArray(size, 'x'), readWrite, error));
+        EXPECT_EQ(error, "Cannot write file /tmp/parameter.xml: File too large");
+    }
+    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(QDir("/tmp").entryList(QDir::Files), QStringList("parameter.xml")) << "nothing is left over";
+}
+
+TEST(SafeFile, TellsWhichFileItCannotWriteTo)
+{
+    QDir("/tmp").mkdir("directory");
+    const struct {
+        QString path;
+        QString reason;
+    } cases[] = {
+        { "/sys/kernel/uevent_seqnum", "Read-only file system" },
+        { "/sys/kernel/%2", "Read-only file system" },
+        { "/tmp/missing/a.xml", "No such file or directory" },
+        { "/tmp/directory", "Is a directory" },
+        { "/dev/null", "It is not a regular file" },
+    };
+    for (const auto& c : cases) {
+        QString error;
+        EXPECT_FALSE(saveFileSafely(c.path, "new", readWrite, error));
+        EXPECT_EQ(error, "Cannot open file " + c.path + ": " + c.reason);
+    }
+}
+
+TEST(SafeFile, ReplacesWhatALinkPointsToAndKeepsTheOwner)
+{
+    if (geteuid() != 0) {
+        GTEST_SKIP() << "only root can give files away";
+    }
+    writeFile("/tmp/real.xml", "a longer old text");
+    ASSERT_EQ(chown("/tmp/real.xml", 12, 34), 0);
+    ASSERT_TRUE(QFile::link("/tmp/real.xml", path));
+
+    QString error;
+    ASSERT_TRUE(saveFileSafely(path, "new", readWrite, error)) << qPrintable(error);
+
+    EXPECT_TRUE(QFileInfo(path).isSymLink());
+    const QFileInfo real("/tmp/real.xml");
+    EXPECT_EQ(readFile(real.filePath()), "new");
+    EXPECT_EQ(real.ownerId(), 12u);
+    EXPECT_EQ(real.groupId(), 34u);
+    EXPECT_EQ(real.permissions() & 0xF0FF, readWrite);
+}
+
+TEST(SafeFile, NeverOverwritesAFileThatWasSetAsideEarlier)
+{
+    QString message;
+    EXPECT_TRUE(setUnreadableFileAside(path, message));
+    EXPECT_EQ(message, "");
+    for (const char* content : { "first", "second", "third" }) {
+        writeFile(path, content);
+        ASSERT_TRUE(setUnreadableFileAside(path, message));
+        EXPECT_EQ(readFile(message.section(' ', -1)), content);
+    }
+    EXPECT_EQ(QDir("/tmp").entryList({ "parameter.xml.unreadable-*" }).size(), 3);
+}

@@ -1,0 +1,34 @@
+// The file "wlan.conf" of a device: lines of KEY=VALUE that its start scripts read as well.
+#pragma once
+
+#include "CWirelessSettings.h"
+#include "z7Export.h"
+
+#include <QByteArray>
+#include <QString>
+
+class QTextStream;
+
+class Z7_EXPORT CWirelessSettingsFile
+{
+public:
+    CWirelessSettingsFile();
+    explicit CWirelessSettingsFile(const QString& fileName); // reads it
+    virtual ~CWirelessSettingsFile();
+
+    QString defaultFileName() const;
+    CWirelessSettings wirelessSettings() const;
+    void setWirelessSettings(const CWirelessSettings& settings);
+
+    // 0 is success. 1: the file is missing or can't be read, and the settings are as before; or it can't be written,
+    // and the old file is still there.
+    int open(const QString& fileName);
+    int save(const QString& fileName);
+    int save(); // to the file last opened or saved, whether that succeeded or not
+    int saveToBuffer(QByteArray& buffer);
+    void write(QTextStream& stream) const;
+
+private:
+    CWirelessSettings mSettings;
+    QString mFileName;
+};

@@ -1,0 +1,3 @@
+#include "CDescriptionElement.h"
+
+CDescriptionElement::~CDescriptionElement() = default;

@@ -1,0 +1,222 @@
+#include "CDeviceOSReleaseFile.h"
+
+#include <algorithm>
+
+#include "KeyValueText.h"
+#include "Nz7eDeviceCore.h"
+
+using namespace Nz7eDeviceCore;
+
+namespace {
+
+constexpr QLatin1String keyProduct("PRODUCT");
+constexpr QLatin1String keyPlatform("PLATFORM");
+constexpr QLatin1String keyPtxdistVersion("PTXDIST_VERSION");
+constexpr QLatin1String keyPtxdistBsp("PTXDIST_BSP");
+constexpr QLatin1String keyBuildDate("BUILD_DATE");
+constexpr QLatin1String keyToolchainVersion("TOOLCHAIN_VERSION");
+constexpr QLatin1String keyKernelImage("KERNEL_IMAGE");
+constexpr QLatin1String keyQtVersion("QT_VERSION");
+
+QString withoutQuotes(QString value)
+{
+    const QLatin1Char quote('"');
+    if (value.startsWith(quote)) {
+        value.remove(0, 1);
+    }
+    if (value.endsWith(quote)) {
+        value.chop(1);
+    }
+    return value;
+}
+
+} // namespace
+
+CDeviceOSReleaseFile::CDeviceOSReleaseFile(ICLogfile*) { }
+
+CDeviceOSReleaseFile::CDeviceOSReleaseFile(const QString& path, ICLogfile*)
+{
+    open(path);
+}
+
+CDeviceOSReleaseFile::CDeviceOSReleaseFile(const QByteArray& buffer, ICLogfile*)
+{
+    openFromBuffer(buffer);
+}
+
+CDeviceOSReleaseFile::~CDeviceOSReleaseFile() = default;
+
+// Reading and writing
+
+int CDeviceOSReleaseFile::open(const QString& path)
+{
+    mLines.clear();
+    QByteArray bytes;
+    if (!readTextFile(path, bytes)) {
+        return eFileNotRead;
+    }
+    read(bytes);
+    return eFileOk;
+}
+
+int CDeviceOSReleaseFile::openFromBuffer(const QByteArray& buffer)
+{
+    mLines.clear();
+    if (buffer.isEmpty()) {
+        return eFileNotRead;
+    }
+    read(buffer);
+    return eFileOk;
+}
+
+int CDeviceOSReleaseFile::save(const QString& path)
+{
+    QByteArray bytes;
+    saveToBuffer(bytes);
+    return saveTextFile(path, bytes) ? eFileOk : eFileNotWritten;
+}
+
+int CDeviceOSReleaseFile::saveToBuffer(QByteArray& buffer)
+{
+    buffer.clear();
+    for (const SLine& line : qAsConst(mLines)) {
+        buffer += line.bytes + '\n';
+    }
+    return eFileOk;
+}
+
+void CDeviceOSReleaseFile::read(const QByteArray& bytes)
+{
+    QList<QByteArray> lines = bytes.split('\n');
+    if (lines.size() > 1 && lines.last().isEmpty()) {
+        lines.removeLast(); // behind the last line feed
+    }
+    for (const QByteArray& line : qAsConst(lines)) {
+        QString text = textFromBytes(line);
+        if (text.endsWith(QLatin1Char('\r'))) {
+            text.chop(1);
+        }
+        const QStringList parts = text.split(QLatin1Char('='));
+        insert({ parts.first(), withoutQuotes(parts.value(1)), line });
+    }
+}
+
+// A key that comes again takes the place of the first one. Blank lines and comments only look alike.
+void CDeviceOSReleaseFile::insert(const SLine& line)
+{
+    const bool isKey = !line.key.isEmpty() && !line.key.startsWith(QLatin1Char('#'));
+    const auto old = std::find_if(mLines.begin(), mLines.end(), [&](const SLine& l) { return l.key == line.key; });
+    if (isKey && old != mLines.end()) {
+        *old = line;
+    } else {
+        mLines.append(line);
+    }
+}
+
+// Values
+
+bool CDeviceOSReleaseFile::isNull() const
+{
+    return mLines.isEmpty();
+}
+
+bool CDeviceOSReleaseFile::isValid() const
+{
+    return std::all_of(mLines.begin(), mLines.end(),
+                       [](const SLine& line) { return !line.key.isEmpty() && !line.value.isEmpty(); });
+}
+
+QString CDeviceOSReleaseFile::value(QLatin1String key) const
+{
+    const auto line = std::find_if(mLines.begin(), mLines.end(), [&](const SLine& l) { return l.key == key; });
+    return line == mLines.end() ? QString() : line->value;
+}
+
+void CDeviceOSReleaseFile::setValue(QLatin1String key, const QString& value)
+{
+    const bool isThere = std::any_of(mLines.begin(), mLines.end(), [&](const SLine& l) { return l.key == key; });
+    if (!isThere || this->value(key) != value) {
+        const QString text = oneLine(value);
+        insert({ key, text, (key + QLatin1Char('=') + text).toUtf8() });
+    }
+}
+
+QString CDeviceOSReleaseFile::product() const
+{
+    return value(keyProduct);
+}
+
+QString CDeviceOSReleaseFile::platform() const
+{
+    return value(keyPlatform);
+}
+
+QString CDeviceOSReleaseFile::ptxdistVersion() const
+{
+    return value(keyPtxdistVersion);
+}
+
+QString CDeviceOSReleaseFile::ptxdistBsp() const
+{
+    return value(keyPtxdistBsp);
+}
+
+QString CDeviceOSReleaseFile::buildDate() const
+{
+    return value(keyBuildDate);
+}
+
+QString CDeviceOSReleaseFile::toolchainVersion() const
+{
+    return value(keyToolchainVersion);
+}
+
+QString CDeviceOSReleaseFile::kernelImage() const
+{
+    return value(keyKernelImage);
+}
+
+QString CDeviceOSReleaseFile::qtVersion() const
+{
+    return value(keyQtVersion);
+}
+
+void CDeviceOSReleaseFile::setProduct(const QString& product)
+{
+    setValue(keyProduct, product);
+}
+
+void CDeviceOSReleaseFile::setPlatform(const QString& platform)
+{
+    setValue(keyPlatform, platform);
+}
+
+void CDeviceOSReleaseFile::setPtxdistVersion(const QString& version)
+{
+    setValue(keyPtxdistVersion, version);
+}
+
+void CDeviceOSReleaseFile::setPtxdistBsp(const QString& bsp)
+{
+    setValue(keyPtxdistBsp, bsp);
+}
+
+void CDeviceOSReleaseFile::setBuildDate(const QString& date)
+{
+    setValue(keyBuildDate, date);
+}
+
+void CDeviceOSReleaseFile::setToolchainVersion(const QString& version)
+{
+    setValue(keyToolchainVersion, version);
+}
+
+void CDeviceOSReleaseFile::setKernelImage(const QString& image)
+{
+    setValue(keyKernelImage, image);
+}
+
+void CDeviceOSReleaseFile::setQtVersion(const QString& version)
+{
+    setValue(keyQtVersion, version);
+}

@@ -1,0 +1,3 @@
+#include "CSubDeviceVX3Element.h"
+
+CSubDeviceVX3Element::~CSubDeviceVX3Element() = default;

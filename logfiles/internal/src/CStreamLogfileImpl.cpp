@@ -22,7 +22,7 @@ constexpr unsigned int showProcessId = 0x1;
 constexpr unsigned int showTime = 0x2;
 constexpr int bytesOfADumpLine = 16;
 
-// Asking the system for it would be a second system call for each line. It changes when a daemon goes to the background.
+// Kept, since asking for it would be a second system call a line. It changes when a daemon goes to the background.
 std::atomic<int> processId { ::getpid() };
 [[maybe_unused]] const int keptTrue = ::pthread_atfork(nullptr, nullptr, [] { processId = ::getpid(); });
 

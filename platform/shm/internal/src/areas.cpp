@@ -1,5 +1,6 @@
 // Areas by name: each is a file in /dev/shm, mapped at most once into a process and never unmapped again.
 
+#include "NShmAreaId.h"
 #include "SDirectory.h"
 
 #include <algorithm>
@@ -17,11 +18,6 @@ namespace {
 
 constexpr const char* folder = "/dev/shm";
 constexpr mode_t accessMode = 0660;
-constexpr u32 noArea = 0xFFFFFFFF;
-constexpr u32 significantCharacters = 6;
-constexpr char digits[] = "/0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ_$"; // '/' is never part of a name
-constexpr u32 base = sizeof(digits) - 1;
-
 struct SMapping {
     u32 areaId;
     SDirectory* directory;
@@ -70,39 +66,19 @@ private:
     bool mIsHeld = false;
 };
 
-u32 digitOf(char character)
-{
-    if (character >= 'a' && character <= 'z') {
-        return static_cast<u32>(character - 'a' + 11);
-    }
-    const char* end = digits + base;
-    const char* digit = std::find(digits + 1, end, character);
-    return digit == end ? base - 1 : static_cast<u32>(digit - digits);
-}
-
 u32 areaIdOf(const char* name)
 {
-    if (!name || !*name) {
-        return noArea;
-    }
-    u32 id = 0;
-    for (u32 i = 0; i < significantCharacters && name[i]; ++i) {
-        id = id * base + digitOf(name[i]);
-    }
-    return id;
+    return NShmAreaId::fromName(name ? name : "");
 }
 
 // Empty for a number that is no name's id.
 std::string pathOf(u32 areaId)
 {
-    std::string name;
-    for (u32 rest = areaId; rest != 0; rest /= base) {
-        if (rest % base == 0 || name.size() == significantCharacters) {
-            return {};
-        }
-        name.insert(name.begin(), digits[rest % base]);
+    const NShmAreaId::TName name = NShmAreaId::toName(areaId);
+    if (name[0] == 0 || NShmAreaId::fromName(name.data()) != areaId) {
+        return {};
     }
-    return name.empty() ? name : std::string(folder) + "/z7t-" + name;
+    return std::string(folder) + "/z7t-" + name.data();
 }
 
 void* mappedArea(u32 areaId)

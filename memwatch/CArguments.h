@@ -1,0 +1,42 @@
+// Reads the arguments of a command one after the other. Each one that is missing or wrong is reported to the user.
+#pragma once
+
+#include <QStringList>
+
+#include "CTui.h"
+#include "NTypes.h"
+
+class CArguments
+{
+public:
+    CArguments(const QString& command, const QStringList& arguments) : mCommand(command), mArguments(arguments) { }
+
+    // The name is the one that messages call the argument by.
+    QString text(const char* name)
+    {
+        QString value;
+        mAreGood &= CTui::getNeededStrArg(mCommand, mArguments, mNext++, value, name);
+        return value;
+    }
+    u32 number(const char* name)
+    {
+        u32 value = 0;
+        mAreGood &= CTui::getNeededU32Arg(mCommand, mArguments, mNext++, value, name);
+        return value;
+    }
+    u32 number(const char* name, u32 defaultValue)
+    {
+        u32 value = 0;
+        mAreGood &= CTui::getDefaultU32Arg(mCommand, mArguments, mNext++, value, name, defaultValue);
+        return value;
+    }
+
+    // To be asked before anything is done: a command with a wrong argument changes nothing.
+    bool areGood() const { return mAreGood; }
+
+private:
+    const QString& mCommand;
+    const QStringList& mArguments;
+    int mNext = 0;
+    bool mAreGood = true;
+};

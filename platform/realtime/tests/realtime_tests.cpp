@@ -1,0 +1,189 @@
+// The framework on the real clock, and on the one that a test drives.
+#include "z7tRealtime.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace {
+
+constexpr u64 cMs = 1'000'000;
+
+void waitFor(const std::atomic<bool>& flag)
+{
+    while (!flag)
+        std::this_thread::yield();
+}
+
+struct ReleasedAtEnd {
+    std::atomic<bool>& flag;
+    ~ReleasedAtEnd() { flag = true; }
+};
+
+} // namespace
+
+TEST(Task, EndsFromOutsideInsideItsWaitAndReleasesWhatItOwns)
+{
+    static std::atomic<bool> isRunning { false }, isReleased { false };
+    static RtSemaphore never;
+    rt_sem_create(&never, "never", 0, cRT_WaitFifo);
+    RtTask task;
+    ASSERT_EQ(rt_task_create(&task, "sleeper", 0, 10, 0), 0);
+    ASSERT_EQ(rt_task_start(
+                  &task,
+                  [](void*) {
+                      ReleasedAtEnd guard { isReleased };
+                      isRunning = true;
+                      rt_sem_p(&never, cRT_Infinite);
+                  },
+                  nullptr),
+              0);
+    waitFor(isRunning);
+
+    EXPECT_EQ(rt_task_delete(&task), 0);
+    EXPECT_TRUE(isReleased);
+    EXPECT_NE(rt_task_delete(&task), 0) << "it has ended";
+}
+
+TEST(Task, GivesItsNameBackWhenItEnds)
+{
+    RtTask first, second;
+    ASSERT_EQ(rt_task_create(&first, "name", 0, 10, 0), 0);
+    EXPECT_EQ(rt_task_create(&second, "name", 0, 10, 0), -EEXIST);
+    EXPECT_EQ(rt_task_delete(&first), 0);
+    EXPECT_EQ(rt_task_create(&second, "name", 0, 10, 0), 0);
+}
+
+TEST(Task, MayDeleteItself)
+{
+    rt_sim_drive_clock();
+    static bool wentOn = false;
+    RtTask task;
+    rt_task_create(&task, "short", 0, 10, 0);
+    rt_task_start(
+        &task,
+        [](void*) {
+            rt_task_delete(nullptr);
+            wentOn = true;
+        },
+        nullptr);
+    rt_task_sleep(0);
+    EXPECT_FALSE(wentOn);
+    EXPECT_EQ(rt_task_create(&task, "short", 0, 10, 0), 0);
+}
+
+TEST(Task, TellsTheProcessorTimeThatItHasUsed)
+{
+    static std::atomic<bool> isDone { false };
+    RtTask task;
+    rt_task_create(&task, "busy", 0, 10, 0);
+    rt_task_start(
+        &task,
+        [](void*) {
+            const u64 start = rt_timer_read();
+            while (rt_timer_read() - start < 20 * cMs) { }
+            isDone = true;
+            rt_task_sleep(3600'000 * cMs);
+        },
+        nullptr);
+    waitFor(isDone);
+    RtTaskInfo info;
+    ASSERT_EQ(rt_task_inquire(&task, &info), 0);
+    EXPECT_STREQ(info.name, "busy");
+    EXPECT_GT(info.executionTime, 1 * cMs);
+    rt_task_delete(&task);
+}
+
+TEST(Semaphore, BroadcastReleasesAllWhoWaitNowAndIsLostOtherwise)
+{
+    rt_sim_drive_clock();
+    static RtSemaphore semaphore;
+    static int released = 0;
+    rt_sem_create(&semaphore, "cycle", 0, cRT_WaitFifo);
+    rt_sem_broadcast(&semaphore);
+    EXPECT_EQ(rt_sem_p(&semaphore, 1 * cMs), cRT_TimedOut) << "nobody waited when it came";
+
+    RtTask tasks[3];
+    for (int i = 0; i < 3; ++i) {
+        rt_task_create(&tasks[i], ("waiter" + std::to_string(i)).c_str(), 0, 10, 0);
+        rt_task_start(
+            &tasks[i],
+            [](void*) {
+                for (;;) {
+                    rt_sem_p(&semaphore, cRT_Infinite);
+                    ++released;
+                }
+            },
+            nullptr);
+    }
+    rt_task_sleep(0);
+    EXPECT_EQ(released, 0);
+    rt_sem_broadcast(&semaphore);
+    rt_task_sleep(0);
+    EXPECT_EQ(released, 3);
+}
+
+TEST(Interrupt, StaysMaskedUntilItIsEnabledAgain)
+{
+    rt_sim_drive_clock();
+    constexpr int line = 5;
+    RtInterrupt interrupt;
+    ASSERT_EQ(rt_intr_create(&interrupt, "board", line, cRT_InterruptNoAutoEnable), 0);
+    rt_intr_enable(&interrupt);
+    rt_sim_raise_interrupt(line);
+    rt_sim_raise_interrupt(line);
+    rt_sim_raise_interrupt(line);
+    EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), 1);
+    EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), cRT_TimedOut);
+    rt_intr_enable(&interrupt);
+    EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), 1) << "what came meanwhile is remembered once";
+    rt_intr_enable(&interrupt);
+    EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), cRT_TimedOut);
+}
+
+TEST(Interrupt, RefusesALineThatIsTaken)
+{
+    RtInterrupt one, other;
+    EXPECT_EQ(rt_intr_create(&one, "one", 5, 0), 0);
+    EXPECT_EQ(rt_intr_create(&other, "other", 5, 0), -EBUSY);
+    EXPECT_EQ(rt_intr_create(&one, "one", 5, 0), 0);
+    EXPECT_EQ(rt_intr_create(&other, "other", 256, 0), -EINVAL);
+}
+
+// Three tasks with beats of their own; the order of their steps follows time first, then urgency.
+TEST(DrivenClock, PassesTimeInNoTimeAndInOrder)
+{
+    rt_sim_drive_clock();
+    static std::string steps;
+    struct Beat {
+        char name;
+        u64 period;
+        int priority;
+    };
+    static const Beat beats[] = { { 'a', 2 * cMs, 10 }, { 'b', 2 * cMs, 20 }, { 'c', 3 * cMs, 30 } };
+    std::vector<RtTask> tasks(std::size(beats));
+    for (size_t i = 0; i < tasks.size(); ++i) {
+        rt_task_create(&tasks[i], std::string(1, beats[i].name).c_str(), 0, beats[i].priority, 0);
+        rt_task_start(
+            &tasks[i],
+            [](void* beat) {
+                const Beat& self = *static_cast<const Beat*>(beat);
+                for (u64 next = rt_timer_read();;) {
+                    rt_sim_sleep_until(next += self.period);
+                    steps += self.name;
+                }
+            },
+            const_cast<Beat*>(&beats[i]));
+    }
+    const u64 start = rt_timer_read();
+    rt_task_sleep(6 * cMs);
+    EXPECT_EQ(steps, "bacbacba");
+    EXPECT_EQ(rt_timer_read() - start, 6 * cMs);
+    rt_task_sleep(3'600 * cMs);
+    EXPECT_EQ(rt_timer_read() - start, 3'606 * cMs);
+    for (RtTask& task : tasks)
+        EXPECT_EQ(rt_task_delete(&task), 0);
+}

@@ -70,7 +70,7 @@ protected:
 private:
     void systemInit();
     void systemShutdown();
-    bool unixUpdateLockfile();
+    bool unixUpdateLockfile(int openFlags = 0);
     bool createChildResultPipe();
     void openSignalPipe();
     void closeSignalPipe();

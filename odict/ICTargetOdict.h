@@ -92,8 +92,9 @@ public:
     virtual int maxUnit() = 0;
     virtual const NUnits::SUnitInfo* unitInfo(NUnits::EObjectUnit unit) = 0;
 
-    // Walks the ids in ascending order; 0xFFFFFFFF at the end. firstObjId also answers with a negative code, as its
-    // unsigned value, when the dictionary can't be used.
+    // Walk the ids in ascending order; 0xFFFFFFFF at the end. When the dictionary can't be used, also when another
+    // process begins to make it anew during the walk, they answer with the negative code as its unsigned value:
+    // getObject() then fails with it too, which must end the walk.
     virtual u32 firstObjId(u32 odictNo) = 0;
     virtual u32 nextObjId(u32 odictNo, u32 objId) = 0;
 

@@ -166,6 +166,8 @@ TEST(PartitionTable, RefusesToRepairWhatItCannotTrust)
           lastSector, "Only a valid GPT" },
         { "endless entries", [](std::string& table) { changeHeader(table, [](auto& h) { h.entries = 0x80000001; }); },
           lastSector, "Only a valid GPT" },
+        { "no protective partition", [](std::string& table) { table.replace(446, 64, 64, '\0'); }, lastSector,
+          "The MBR has no partition that protects the GPT." },
         { "partition at the end of all numbers",
           [&](std::string& table) { changeFirstEntry(table, [&](auto& e) { e.lastSector = highest - 5; }); },
           lastSector, "There is no device with a sector 18446744073709551610." },

@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -13,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include "ICTargetOdict.h"
+#include "z7tOdict.h"
 #include "z7tShm.h"
 
 inline std::ostream& operator<<(std::ostream& out, const QString& text)
@@ -47,10 +49,33 @@ class OdictTest : public testing::Test
 {
 protected:
     static constexpr u32 mcBlockSize = 4096;
+    static constexpr const char* mcPluginFolder = "/opt/QUILLON/plugins/odict";
 
     void* area = shmMu_initialize("GLOBAL", 3 * mcBlockSize, SHM_ALLOC_PERSISTANT);
     unsigned char* block = static_cast<unsigned char*>(shmMu_allocBlock(area, 7, mcBlockSize));
     std::unique_ptr<ICTargetOdict> odict { ICTargetOdict::create(1, nullptr) };
+
+    // ctest runs each test on a machine of its own. When several run in one process, each leaves an empty machine.
+    void TearDown() override
+    {
+        odict.reset();
+        targetOdict_Exit();
+        std::filesystem::remove_all(mcPluginFolder);
+        shm_remove("GLOBAL");
+        for (char digit = '0'; digit <= '9'; digit++)
+            shm_remove((std::string("ODICT") + digit).c_str());
+        targetOdict_Init();
+    }
+
+    // The last dictionary object of the process unloads the plug-ins, the next one loads them again.
+    void installPlugin()
+    {
+        odict.reset();
+        targetOdict_Exit();
+        std::filesystem::create_directories(mcPluginFolder);
+        std::filesystem::copy(TEST_PROGRAM_DIR "/invertingPlugin.so", mcPluginFolder);
+        odict.reset(ICTargetOdict::create(1, nullptr));
+    }
 
     void fill(std::vector<NObjectData::SObjectData> objects, u32 odictNo = 0)
     {

@@ -1,5 +1,4 @@
 #include "OdictTest.h"
-#include "z7tOdict.h"
 
 using namespace NTargetOdict;
 using namespace NUnits;

@@ -1,11 +1,8 @@
 #include <dlfcn.h>
 
-#include <filesystem>
-
 #include "ICOdictPlugin.h"
 #include "OdictTest.h"
 #include "programs/SampleObjects.h"
-#include "z7tOdict.h"
 
 using namespace NTargetOdict;
 using namespace NUnits;
@@ -15,23 +12,15 @@ using SampleObjects::mcStages;
 class OdictPlugins : public OdictTest
 {
 protected:
-    OdictPlugins()
-    {
-        // The last dictionary object of the process unloads the plug-ins, the next one loads them again.
-        odict.reset();
-        targetOdict_Exit();
-        std::filesystem::create_directories(directory);
-        std::filesystem::copy(TEST_PROGRAM_DIR "/invertingPlugin.so", directory);
-        odict.reset(ICTargetOdict::create(1, nullptr));
-    }
+    OdictPlugins() { installPlugin(); }
 
     static bool isLoaded()
     {
-        void* const handle = dlopen((directory + "/invertingPlugin.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+        void* const handle =
+            dlopen((std::string(mcPluginFolder) + "/invertingPlugin.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
         return handle && dlclose(handle) == 0;
     }
 
-    static const inline std::string directory = "/opt/QUILLON/plugins/odict";
     const std::vector<NObjectData::SObjectData> objects = { object(0, UNIT_U32, 0), object(1, UNIT_U8, 4),
                                                             object(mcServedByPlugin, UNIT_U16, 8, 2),
                                                             object(mcStages, UNIT_U32, 12) };

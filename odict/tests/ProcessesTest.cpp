@@ -1,13 +1,9 @@
 // The dictionary between processes: one makes it, another finds the controller's data with it.
-#include <QDir>
 #include <QFile>
-
-#include <filesystem>
 
 #include "ICTargetOdictLoader.h"
 #include "OdictTest.h"
 #include "programs/SampleObjects.h"
-#include "z7tOdict.h"
 
 using namespace NTargetOdict;
 using namespace NUnits;
@@ -46,12 +42,7 @@ static const QString dictionary = R"(<?xml version="1.0" encoding="UTF-16"?>
 
 TEST_F(OdictProcesses, ReachEveryObjectOfAnExportedFile)
 {
-    odict.reset();
-    targetOdict_Exit();
-    const std::string plugins = "/opt/QUILLON/plugins/odict";
-    std::filesystem::create_directories(plugins);
-    std::filesystem::copy(TEST_PROGRAM_DIR "/invertingPlugin.so", plugins);
-    odict.reset(ICTargetOdict::create(1, nullptr));
+    installPlugin();
 
     QFile file("/tmp/dictionary.xml"); // UTF-16 without a byte-order mark
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));

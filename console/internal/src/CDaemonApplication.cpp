@@ -82,20 +82,25 @@ bool CDaemonApplication::makeSingleInstance()
         mIsSingleInstance = unixUpdateLockfile();
         return mIsSingleInstance;
     }
-    mIsSingleInstance = unixUpdateLockfile();
-    return true; // a machine without a writable lock directory still gets its server
+    // Of several that start at once only one makes the file.
+    mIsSingleInstance = unixUpdateLockfile(O_EXCL);
+    // A machine without a writable lock directory still gets its server.
+    return mIsSingleInstance || !QFile::exists(mPidFile);
 }
 
-bool CDaemonApplication::unixUpdateLockfile()
+bool CDaemonApplication::unixUpdateLockfile(int openFlags)
 {
-    const int file = ::open(QFile::encodeName(mPidFile).constData(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644);
+    const QByteArray path = QFile::encodeName(mPidFile);
+    const int file = ::open(path.constData(), O_WRONLY | O_CREAT | O_CLOEXEC | openFlags, 0644);
     if (file < 0)
         return false;
-    // Cut only after writing: an empty lock file would block every later start.
+    // Cut only after writing, and leave nothing on a full disk: an empty lock file would block every later start.
     const QByteArray text = QByteArray::number(::getpid()) + '\n';
     const bool written = ::write(file, text.constData(), static_cast<size_t>(text.size())) == text.size()
                          && ::ftruncate(file, text.size()) == 0;
     ::close(file);
+    if (!written)
+        ::unlink(path.constData());
     return written;
 }
 

@@ -184,9 +184,10 @@ int CDaemonApplication::waitForChildStatus(int childPid, int timeoutSeconds)
             }
             logToFile(progress, "Parent: Waiting up to %i seconds for init result of child process with pid %i.",
                       timeoutSeconds, childPid);
-            --timeoutSeconds;
+            // Only a second without news counts: a report in the last one still has to come to its end.
             pollfd pipe = { mPipeFd[0], POLLIN, 0 };
-            ::poll(&pipe, 1, 1000);
+            if (::poll(&pipe, 1, 1000) == 0)
+                --timeoutSeconds;
         } else if (error != EINTR) {
             report(stdout, who,
                    tr("Error %1 while reading from pipe. -> %2").arg(QString::number(error), systemError(error)));

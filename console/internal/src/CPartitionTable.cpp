@@ -207,11 +207,13 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
         entries[i - 1] = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
     const auto used =
         std::count_if(entries.begin(), entries.end(), [](const MbrEntry& entry) { return entry.isUsed(); });
+    bool isProtected = false;
     for (int i = 1; i <= mbrEntries; ++i) {
         MbrEntry& entry = entries[i - 1];
         // Besides the protective entry a hybrid MBR repeats real partitions. Those stay as they are.
         if (!entry.isUsed() || (used > 1 && entry.type != MbrEntry::cProtective))
             continue;
+        isProtected = true;
         if (last > maxMbrSector) {
             if (entry.sectors == maxMbrSector)
                 continue;
@@ -228,6 +230,9 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
             mpLogfile->printf("PMBR Partition %i : Setting LBA sector count to  device end = %u", i, entry.sectors);
         }
     }
+
+    if (!isProtected)
+        return fail("The MBR has no partition that protects the GPT.");
 
     auto header = readRecord<GptHeader>(mpBuffer + headerAt);
     if (header.backupSector != last) {

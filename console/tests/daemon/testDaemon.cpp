@@ -2,6 +2,7 @@
 //
 //   testDaemon start RESULT MESSAGE       goes to the background and reports; runs on when the result is 0
 //   testDaemon startLate RESULT MESSAGE   the same, but reports only after the started process gave up
+//   testDaemon startSlow RESULT MESSAGE   reports in the last second, and the end of its report takes a moment longer
 //   testDaemon die                        goes to the background and ends without a report
 //   testDaemon SIGNAL                     sends the signal to the running one
 //
@@ -29,13 +30,20 @@ int main(int argc, char** argv)
     application.setLogfile(log.get());
 
     const pid_t started = ::getpid();
-    application.daemonize(what == "startLate" ? 1 : 30, "testDaemon.out");
+    application.daemonize(what == "startLate" || what == "startSlow" ? 1 : 30, "testDaemon.out");
     std::puts("printed by the daemon");
     std::fflush(stdout);
     if (what == "die")
         return 0;
     while (what == "startLate" && ::getppid() == started)
         ::usleep(1000);
+    if (what == "startSlow") {
+        ::usleep(50'000);    // the started process waits already
+        if (::fork() == 0) { // holds the pipe open
+            ::usleep(100'000);
+            ::_exit(0);
+        }
+    }
     application.setDaemonChildResult(arguments.value(2).toInt(), arguments.value(3));
     if (arguments.value(2).toInt() != 0)
         return 1;

@@ -21,7 +21,7 @@ QString formatted(const QString& format, va_list arguments)
     } else {
         QByteArray longLine(length, Qt::Uninitialized);
         std::vsnprintf(longLine.data(), static_cast<size_t>(length) + 1, utf8.constData(), again);
-        text = QString::fromUtf8(longLine);
+        text = QString::fromUtf8(longLine.constData(), length);
     }
     va_end(again);
     return text;

@@ -101,10 +101,10 @@ int CMemOdict::getObject(u32 id, COdictEntry& entry) const
     if (result != 0)
         return result;
 
-    // Another process may have begun to build the table anew while it was copied.
+    // Another process may have begun to build the table anew while it was copied, or even have finished it before.
     const COdictEntry copy = *found;
     std::atomic_thread_fence(std::memory_order_acquire);
-    if (initStep() != eComplete)
+    if (initStep() != eComplete || copy.object.objectId != id)
         return SHM_ODICT_ERR_INIT;
     entry = copy;
     return 0;

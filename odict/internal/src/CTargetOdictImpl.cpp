@@ -507,15 +507,15 @@ int CTargetOdictImpl::readWriteRawData(EAccessType type, u32 odictNo, const COdi
 bool CTargetOdictImpl::findObjectAndReadWriteWithUnitCheck(EAccessType type, const SValue& place, u32 length,
                                                            void* data, QString& errorText)
 {
-    const QString odictNo = QString::number(place.odictNo);
-    const QString objId = QString::number(place.objId);
-    const QString unitName = NUnits::UNIT_TABLE[place.unit].name;
+    // Texts are made only for failures, so that reading a value allocates nothing.
+    const auto text = [](auto number) { return QString::number(number); };
+    const char* const unitName = NUnits::UNIT_TABLE[place.unit].name;
 
     COdictEntry entry;
     const int found = findObject(place.odictNo, place.objId, entry);
     if (found != 0) {
         errorText += QStringLiteral("Searching Object %1 in Odict %2 returned ( %3 ):  %4 !")
-                         .arg(objId, odictNo, odictErrorStr(found), odictErrorText(found));
+                         .arg(text(place.objId), text(place.odictNo), odictErrorStr(found), odictErrorText(found));
         return false;
     }
 
@@ -523,7 +523,7 @@ bool CTargetOdictImpl::findObjectAndReadWriteWithUnitCheck(EAccessType type, con
     const u32 baseUnit = row ? row->baseUnit : NUnits::UNIT_UNKNOWN;
     if (baseUnit != place.unit) {
         errorText += QStringLiteral("Reading Object (Odict=%1,Object=%2) as %3 failed. Object has base unit %4 !")
-                         .arg(odictNo, objId, unitName, NUnits::UNIT_TABLE[baseUnit].name);
+                         .arg(text(place.odictNo), text(place.objId), unitName, NUnits::UNIT_TABLE[baseUnit].name);
         return false;
     }
 
@@ -533,19 +533,12 @@ bool CTargetOdictImpl::findObjectAndReadWriteWithUnitCheck(EAccessType type, con
     if (count >= static_cast<int>(length))
         return true;
 
-    const QString subIndex = QString::number(place.arraySubIndex);
-    const QString dimIndex = QString::number(place.dimIndex);
-    if (count < 0) {
-        errorText +=
-            QStringLiteral("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as %5 returned ( %6 ):  "
-                           "%7 !")
-                .arg(odictNo, objId, subIndex, dimIndex, unitName, odictErrorStr(count), odictErrorText(count));
-    } else {
-        errorText +=
-            QStringLiteral("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as %5 failed : Only %6 "
-                           "bytes read but %7 should be !")
-                .arg(odictNo, objId, subIndex, dimIndex, unitName, QString::number(count), QString::number(length));
-    }
+    errorText +=
+        QStringLiteral("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as %5 ")
+            .arg(text(place.odictNo), text(place.objId), text(place.arraySubIndex), text(place.dimIndex), unitName);
+    errorText += count < 0
+                     ? QStringLiteral("returned ( %1 ):  %2 !").arg(odictErrorStr(count), odictErrorText(count))
+                     : QStringLiteral("failed : Only %1 bytes read but %2 should be !").arg(text(count), text(length));
     return false;
 }
 

@@ -52,7 +52,8 @@ function(controller_tests name)
     AUTOMOC ON
     CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/sandbox
     RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-  target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/tests)
+  target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/tests
+                             ${PROJECT_SOURCE_DIR}/tests/support)
   target_compile_definitions(${name} PRIVATE
     PROGRAM_DIR="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}"
     TEST_DATA_DIR="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")

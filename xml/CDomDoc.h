@@ -118,7 +118,7 @@ public:
     static bool existingSubElementAsBool(const QString& name, QDomElement parent, bool defaultValue);
 
     // The writers create what they write with this document, which must be the one that owns the parent. The two code
-    // points that no XML text can hold (U+FFFE and U+FFFF) are left out: they would make the whole file unreadable.
+    // points that the parser takes for the end of the file (U+FFFE and U+FFFF) are left out.
     QDomElement subElement(const QString& name, QDomElement parent); // created as the last child when missing
     void setNodeValue(QDomNode node, const QString& value);
 

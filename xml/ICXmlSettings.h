@@ -21,7 +21,8 @@ class Z7_EXPORT ICXmlSettings
 {
 public:
     // Never null; the caller deletes it. A missing file is created at once. If a file can't be read, the settings start
-    // empty, the reason goes to the system log, and the file is renamed before anything is written to its path.
+    // empty, the reason goes to the system log, and the file is renamed before anything is written to its path. If it
+    // was mended by then, it stays, and these settings are no longer written to it.
     // Without a file name the settings live in memory only.
     static ICXmlSettings* createXmlSettings(QString fileName, QString version);
     static ICXmlSettings* createXmlSettings(const QByteArray& buffer, const QString& version);

@@ -263,6 +263,17 @@ TEST(Device, RenamesOnlyTheLastWholeFolderOfAPath)
     }
 }
 
+TEST(Device, LeavesFilesOfOthersAloneWhenItsNameIsAlsoThatOfAFolder)
+{
+    const CBaseElement element;
+    for (const char* path : { "/opt/QUILLON/etc/conf/", "/QUILLON/configurations/OTHER/conf/" }) {
+        EXPECT_EQ(element.adaptFilePathToConfigurationName(path, "conf", "X"), path);
+    }
+    for (const char* path : { "Other/QUILLON/conf/", "Other/opt/QUILLON/etc/conf/" }) {
+        EXPECT_EQ(element.adaptFilePathToDeviceName(path, "conf", "X"), path);
+    }
+}
+
 TEST(DeviceStream, HasTheFormatThatOtherProgramsRead)
 {
     CBaseElement base;

@@ -11,8 +11,8 @@
 #include <memory>
 #include <ostream>
 
-#include "../../xml/tests/FullDisk.h"
-#include "../../xml/tests/TestFiles.h"
+#include "FullDisk.h"
+#include "TestFiles.h"
 
 namespace {
 

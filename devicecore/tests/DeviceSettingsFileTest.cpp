@@ -2,7 +2,7 @@
 
 #include <QDir>
 
-#include "../../xml/tests/TestFiles.h"
+#include "TestFiles.h"
 #include "CMessageBoardHelper.h"
 #include "ICLogfile.h"
 

@@ -198,7 +198,7 @@ TEST(SystemMessage, ExplainsTheCodesOfADevice)
         { 1150, "Signal 63: SIGRTMIN+31", "Real-time 31." },
         { 1151, "Signal 64: SIGRTMAX", "Real-time 31 (Max)." },
         { 1152, "1152", "" },
-        { -5, "-5", "" },
+        { NTypes::I32_MIN, "-2147483648", "" },
     };
     for (const auto& row : cases) {
         EXPECT_EQ(CDeviceSystemMessage::message(row.code), row.message);

@@ -1,7 +1,7 @@
 #include "CEtherCatMasterInfoListFile.h"
 
-#include "../../xml/tests/FullDisk.h"
-#include "../../xml/tests/TestFiles.h"
+#include "FullDisk.h"
+#include "TestFiles.h"
 #include "CMessageBoardHelper.h"
 #include "ICLogfile.h"
 #include "Streamed.h"
@@ -89,7 +89,7 @@ TEST(EtherCatMasterInfoListFile, TellsWhatIsWrongWithAFile)
     EXPECT_TRUE(messages[1].startsWith("Error, Cannot open file '/tmp': ")) << qPrintable(messages[1]);
     EXPECT_TRUE(messages[2].startsWith("Error, File '/tmp/100%s.xml': Parse error at line 2, column "))
         << qPrintable(messages[2]);
-    EXPECT_TRUE(messages[3].startsWith("Error, Cannot create file /tmp/new/list.xml: ")) << qPrintable(messages[3]);
+    EXPECT_EQ(messages[3], "Error, Cannot create file /tmp/new/list.xml: File too large");
 
     EXPECT_EQ(file.create("/tmp/new/list.xml"), 0);
     EXPECT_EQ(readFile("/tmp/new/list.xml"), "\xEF\xBB\xBF<EtherCATInfoList/>\n");

@@ -1,7 +1,7 @@
 #include "CNetworkSettingsFile.h"
 #include "CWirelessSettingsFile.h"
 
-#include "../../xml/tests/TestFiles.h"
+#include "TestFiles.h"
 #include "Streamed.h"
 
 namespace {

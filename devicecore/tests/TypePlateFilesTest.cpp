@@ -2,7 +2,7 @@
 #include "CDeviceEepromFile.h"
 #include "CDeviceHwFile.h"
 
-#include "../../xml/tests/TestFiles.h"
+#include "TestFiles.h"
 
 namespace {
 

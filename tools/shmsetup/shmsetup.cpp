@@ -132,7 +132,8 @@ int main(int argc, char* argv[])
 
     QCommandLineParser arguments;
     arguments.setApplicationDescription("Makes the shared memory of the controller, or removes it.");
-    const QCommandLineOption help = arguments.addHelpOption();
+    const QCommandLineOption help({ "h", "help" }, "Show this text.");
+    arguments.addOption(help);
     const QCommandLineOption remove("remove", "Remove the areas with all that they hold. Stop the controller first.");
     arguments.addOption(remove);
     arguments.addPositionalArgument("file", "Layout files; without any the ones in " + CPath::constConfigPath(false),

@@ -1,5 +1,6 @@
 #include "ICXmlSettings.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QDomDocument>
 #include <QFileInfo>
@@ -125,7 +126,7 @@ TEST(XmlSettings, CutsTextsToTheBufferAndEndsThem)
 TEST(XmlSettings, RefusesNamesThatWouldMakeTheFileUnreadable)
 {
     const auto settings = openFile("");
-    for (const char* name : { "", "two words", "1st", "a<b", "-a", "a\n" }) {
+    for (const char* name : { "", "two words", "1st", "a<b", "-a", "a\n", "a𐐀" }) {
         EXPECT_FALSE(settings->setValue("", name, 1, false)) << name;
         EXPECT_EQ(settings->setValue(name, "Key", 1, false), *name == 0) << name;
     }
@@ -173,6 +174,24 @@ TEST(XmlSettings, RenamesAFileThatItCannotReadBeforeItWritesThere)
         EXPECT_EQ(readFile("/tmp/" + aside[0]), content);
         QFile::remove("/tmp/" + aside[0]);
     }
+}
+
+// The controller keeps its parameter file open while it runs, and writes it when it ends.
+TEST(XmlSettings, LeavesAFileAloneThatWasMendedWhileTheProgramRan)
+{
+    writeFile(path, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port>");
+    auto settings = openFile();
+    EXPECT_TRUE(settings->setValue("", "Port", 7, false));
+
+    writeFile(path, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port></C_SETTINGS_FORMAT>");
+    QFile mended(path);
+    ASSERT_TRUE(mended.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(mended.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime));
+    mended.close();
+
+    EXPECT_FALSE(settings->setValue("", "Port", 8, true));
+    settings.reset();
+    EXPECT_EQ(valueOf(*openFile(), "", "Port", 0), 5);
 }
 
 TEST(XmlSettings, TellsThatAValueDidNotReachTheFile)

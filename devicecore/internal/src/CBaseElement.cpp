@@ -1,29 +1,24 @@
 #include "CBaseElement.h"
 
 #include "CDeviceElement.h"
-#include "CFTPath.h"
 #include "CFileElement.h"
 
 #include <QFileInfo>
 
 namespace {
 
+constexpr QLatin1String companyFolder("QUILLON"); // in which the controller has its files, also in a project
+
 QStringList foldersOf(const QString& path)
 {
     return QFileInfo(path).path().split(QLatin1Char('/'));
 }
 
-// Renames the folder at the index if it has the old name, else the last one that has it.
+// Renames the folder at the index, provided that it has the old name.
 QString renameFolder(const QString& path, int index, const QString& oldName, const QString& newName)
 {
-    if (path.isEmpty() || oldName.isEmpty()) {
-        return path;
-    }
     QStringList folders = foldersOf(path);
-    if (index < 0 || folders.value(index) != oldName) {
-        index = folders.lastIndexOf(oldName);
-    }
-    if (index < 0) {
+    if (path.isEmpty() || oldName.isEmpty() || folders.value(index) != oldName) {
         return path;
     }
     folders[index] = newName;
@@ -61,24 +56,29 @@ CSubDeviceVX3Element CBaseElement::toVX3SubDevice() const
 
 QString CBaseElement::replacePartOfFilePath(const QString& path, const QString& oldPart, const QString& newPart) const
 {
-    return renameFolder(path, -1, oldPart, newPart);
+    return renameFolder(path, foldersOf(path).lastIndexOf(oldPart), oldPart, newPart);
 }
 
 QString CBaseElement::adaptFilePathToDeviceName(const QString& path, const QString& oldName,
                                                 const QString& newName) const
 {
     // "Dev/QUILLON/..." and "Dev/opt/QUILLON/..."
-    const QString treeBehindDevice = foldersOf(path).value(1);
-    const bool startsWithDevice =
-        treeBehindDevice == QLatin1String("QUILLON") || treeBehindDevice == QLatin1String("opt");
-    return renameFolder(path, startsWithDevice ? 0 : -1, oldName, newName);
+    const QStringList folders = foldersOf(path);
+    const int tree = folders.value(1) == QLatin1String("opt") ? 2 : 1;
+    return folders.value(tree) == companyFolder ? renameFolder(path, 0, oldName, newName)
+                                                : replacePartOfFilePath(path, oldName, newName);
 }
 
 QString CBaseElement::adaptFilePathToConfigurationName(const QString& path, const QString& oldName,
                                                        const QString& newName) const
 {
-    const int configurations = foldersOf(path).indexOf(QLatin1String("configurations"));
-    return renameFolder(path, configurations < 0 ? -1 : configurations + 1, oldName, newName);
+    // "/QUILLON/configurations/STD/..."; but "/opt/QUILLON/etc/conf/" is no folder of a configuration named "conf".
+    const QStringList folders = foldersOf(path);
+    const int configurations = folders.indexOf(QLatin1String("configurations"));
+    if (configurations >= 0) {
+        return renameFolder(path, configurations + 1, oldName, newName);
+    }
+    return folders.contains(companyFolder) ? path : replacePartOfFilePath(path, oldName, newName);
 }
 
 void CBaseElement::adaptProjectPath(CFileElement& file, const QString& oldDeviceName,

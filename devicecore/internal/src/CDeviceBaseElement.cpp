@@ -1,7 +1,6 @@
 #include "CDeviceBaseElement.h"
 
 #include "CDeviceFileSystem.h"
-#include "ICDeviceConfigurationFile.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -80,8 +80,8 @@ void CDeviceSystemMessage::text(QString& message, QString& description, int code
         }
     }
 
-    const int realTime = code - firstRealTimeSignal;
-    if (realTime > 0 && code < lastCode) {
+    if (code > firstRealTimeSignal && code < lastCode) {
+        const int realTime = code - firstRealTimeSignal;
         message = translated(QT_TR_NOOP("Signal %1: SIGRTMIN+%2")).arg(code - signalZero).arg(realTime);
         description = translated(QT_TR_NOOP("Real-time %1.")).arg(realTime);
         return;

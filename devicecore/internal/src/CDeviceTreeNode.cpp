@@ -24,7 +24,7 @@ CDeviceTreeNode* CDeviceTreeNode::clone() const
     case eElementVX3SubDevice:
         copy->setData(new CSubDeviceVX3Element(mElement->toVX3SubDevice()));
         break;
-    case eElementUnknown:
+    default:
         copy->setData(mElement ? new CBaseElement(*mElement) : nullptr);
         break;
     }

@@ -128,7 +128,9 @@ int CEtherCatMasterInfoListFile::create(const QString& fileName)
     const QByteArray emptyList = byteOrderMark + '<' + tagList.toLatin1() + "/>\n";
     QString error;
     if (!saveFileSafely(fileName, emptyList, Nz7eGlobal::FILE_PERMISSIONS, error)) {
-        CMessageBoardHelper::setCritical(tr("Cannot create file %1: %2").arg(fileName, error), mLog);
+        // The error names the file, too: what counts is behind it.
+        const QString reason = error.mid(error.indexOf(fileName) + fileName.size()).section(QLatin1String(": "), 1);
+        CMessageBoardHelper::setCritical(tr("Cannot create file %1: %2").arg(fileName, reason), mLog);
         return eFileFailed;
     }
     return eFileOk;
@@ -167,7 +169,7 @@ int CEtherCatMasterInfoListFile::loadFromBuffer(const QByteArray& buffer)
     int column = 0;
     if (!document.setContent(buffer, false, &error, &line, &column)) {
         CMessageBoardHelper::setCritical(
-            tr("Parse error at line %1, column %2: %3").arg(QString::number(line), QString::number(column), error),
+            tr("Parse error at line %2, column %3: %4").arg(QString::number(line), QString::number(column), error),
             mLog);
         return eFileNotRead;
     }

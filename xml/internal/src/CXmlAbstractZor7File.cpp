@@ -1,6 +1,7 @@
 #include "CXmlAbstractZor7File.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -25,7 +26,8 @@ public:
     ICLogfile* logfile;
     QFileDevice::Permissions permissions = Nz7eGlobal::FILE_PERMISSIONS;
     QString codec = QStringLiteral("UTF-16");
-    QString unreadableFile; // absolute path of the last file that exists but couldn't be loaded
+    QString unreadableFile;       // absolute path of the last file that exists but couldn't be loaded
+    QDateTime unreadableFileDate; // when it was last modified then
 };
 
 namespace {
@@ -64,23 +66,23 @@ CXmlAbstractZor7File::~CXmlAbstractZor7File() = default;
 
 bool CXmlAbstractZor7File::open(const QString& path, const QString& rootTag, const QString& version, QString& error)
 {
-    if (!QFileInfo::exists(path)) {
+    const QFileInfo info(path);
+    if (!info.exists()) {
         error = tr("Cannot open file \"%1\": File does not exist.").arg(QDir::toNativeSeparators(path));
         setMessageBoardCritical(error);
         return false;
     }
-    const QString absolutePath = QFileInfo(path).absoluteFilePath();
+    const QDateTime date = info.lastModified();
     const std::unique_ptr<QFile> file(openFile(path, QIODevice::ReadOnly, error));
-    if (!file) {
-        d->unreadableFile = absolutePath;
+    if (!file || !checkFile(file.get(), rootTag, version, error)) {
+        d->unreadableFile = info.absoluteFilePath();
+        d->unreadableFileDate = date;
+        if (file) {
+            d->document.clear();
+        }
         return false;
     }
-    if (!checkFile(file.get(), rootTag, version, error)) {
-        d->unreadableFile = absolutePath;
-        d->document.clear();
-        return false;
-    }
-    if (d->unreadableFile == absolutePath) {
+    if (d->unreadableFile == info.absoluteFilePath()) {
         d->unreadableFile.clear();
     }
     return true;
@@ -203,8 +205,13 @@ bool CXmlAbstractZor7File::save(const QString& path, const QString& codec, QStri
 // What couldn't be loaded may hold a whole machine's parameters behind one typing error.
 bool CXmlAbstractZor7File::keepUnreadableFile(const QString& path, QString& error)
 {
-    if (d->unreadableFile.isEmpty() || d->unreadableFile != QFileInfo(path).absoluteFilePath()) {
+    const QFileInfo info(path);
+    if (d->unreadableFile.isEmpty() || d->unreadableFile != info.absoluteFilePath()) {
         return true;
+    }
+    if (info.exists() && info.lastModified() != d->unreadableFileDate) {
+        error = tr("Cannot write file %1: %2").arg(path, tr("Somebody has changed it since it couldn't be read"));
+        return false;
     }
     QString message;
     if (!setUnreadableFileAside(path, message)) {

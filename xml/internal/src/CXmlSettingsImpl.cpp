@@ -1,7 +1,6 @@
 #include "CXmlSettingsImpl.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
@@ -19,11 +18,12 @@ namespace {
 constexpr int byPrefix = 0;                    // number base of CStr
 const QString codec = QStringLiteral("UTF-8"); // people edit these files
 
+// What the XML parser takes for a name: it knows no letters beyond the first 65536 code points.
 bool isXmlName(const QString& name)
 {
-    static const QRegularExpression pattern(QStringLiteral("^[\\p{L}_][\\p{L}\\p{N}_.-]*\\z"),
-                                            QRegularExpression::DontCaptureOption);
-    return pattern.match(name).hasMatch();
+    const auto isAllowed = [](QChar c) { return c.isLetterOrNumber() || c == '_' || c == '.' || c == '-'; };
+    return !name.isEmpty() && (name[0].isLetter() || name[0] == '_')
+           && std::all_of(name.begin(), name.end(), isAllowed);
 }
 
 bool isGroup(const QDomElement& element)

@@ -1,3 +1,4 @@
+// Files that tests write and read, and how a failed comparison shows a text.
 #pragma once
 
 #include <QByteArray>
@@ -6,7 +7,6 @@
 
 #include <gtest/gtest.h>
 
-// How a failed comparison shows a text.
 inline std::ostream& operator<<(std::ostream& out, const QString& text)
 {
     return out << '"' << text.toStdString() << '"';

@@ -10,19 +10,20 @@ COrderId::COrderId(const CUdpDatagram& datagram)
 {
 }
 
-// The counter differs most often and costs least; addresses are compared as texts.
+// The counter differs most often and costs least; addresses are compared as texts, which costs most.
 bool COrderId::operator<(const COrderId& other) const
 {
     if (mOkCnt != other.mOkCnt)
         return mOkCnt < other.mOkCnt;
     if (mPort != other.mPort)
         return mPort < other.mPort;
-    return mHost.toString() < other.mHost.toString();
+    return !(mHost == other.mHost) && mHost.toString() < other.mHost.toString();
 }
 
 bool COrderId::operator==(const COrderId& other) const
 {
-    return mOkCnt == other.mOkCnt && mPort == other.mPort && mHost.toString() == other.mHost.toString();
+    return mOkCnt == other.mOkCnt && mPort == other.mPort
+           && (mHost == other.mHost || mHost.toString() == other.mHost.toString());
 }
 
 QString COrderId::toStr() const

@@ -1,0 +1,276 @@
+#include "CConsoleDncServer.h"
+
+#include "CDaemonApplication.h"
+#include "CPath.h"
+#include "ICXmlSettings.h"
+
+#include <QCoreApplication>
+
+#include <csignal>
+
+using namespace NDncServer;
+
+namespace {
+
+// A request to the server that is running already.
+struct SControlOption {
+    const char* shortName;
+    const char* longName;
+    int signal;
+    const char* done;
+    const char* failed;
+};
+
+constexpr SControlOption controlOptions[] = {
+    { "-k", "--kill", SIGTERM, QT_TRANSLATE_NOOP("CConsoleDncServer", "Successfully killed running process"),
+      QT_TRANSLATE_NOOP("CConsoleDncServer", "No process running or could not kill process") },
+    { "-t", "--toggle", SIGINT, QT_TRANSLATE_NOOP("CConsoleDncServer", "Successfully toggled dnc trace output"),
+      QT_TRANSLATE_NOOP("CConsoleDncServer", "No process running or could not toggle dnc trace output") },
+    { "-s", "--stat", SIGHUP, QT_TRANSLATE_NOOP("CConsoleDncServer", "Statistic infos are logged."),
+      QT_TRANSLATE_NOOP("CConsoleDncServer", "No process running or could not log statistic.") },
+};
+
+const SControlOption* controlOption(const QString& argument)
+{
+    for (const SControlOption& option : controlOptions) {
+        if (argument == QLatin1String(option.shortName) || argument == QLatin1String(option.longName))
+            return &option;
+    }
+    return nullptr;
+}
+
+bool sendControl(const CDaemonApplication& application, const SControlOption& option)
+{
+    const bool sent = application.unixSendSignalToRunningInstance(option.signal);
+    QTextStream(sent ? stdout : stderr) << QCoreApplication::translate("CConsoleDncServer",
+                                                                       sent ? option.done : option.failed)
+                                        << '\n';
+    return sent;
+}
+
+void showUsage(const QString& program, bool withOdict)
+{
+    QTextStream out(stdout);
+    out << "usage : " << program << " [-k|-t|-s]|[-d]" << (withOdict ? "[-f=<odict>]" : "") << '\n'
+        << "  On no option a console user interface is started.\n"
+           "  -d, --daemon  : start as daemon.\n"
+           "  -k, --kill    : kill another running instance.\n"
+           "  -t, --toggle  : toggle dnc trace output of another running instance.\n"
+           "  -s, --stat    : statistic output of another running instance.\n"
+           "  -v=<filename> : Use <filename> as daemon debug file.\n"
+        << (withOdict ? "  -f=<odict>    : Use <odict> as the object dictionary file.\n" : "");
+}
+
+} // namespace
+
+CConsoleDncServer::CConsoleDncServer(const QString& settingsFileName, const SUdpConfig& config, ICLogfile* log,
+                                     ICCmdExecFactory* factory)
+    : mConsole(stdout),
+      mpLogfile(log),
+      mpSettings(ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0")),
+      mMaxSendLen(CUdpDatagram::maxSendUdpBufferLen()),
+      mConfig(config)
+{
+    readSettings();
+    writeSettings();
+
+    if (mpLogfile)
+        mpLogfile->setNewMode(mLogMode);
+    print(QStringLiteral("LogOption = 0x%1").arg(mLogMode, 0, 16));
+    CUdpDatagram::setMaxSendUdpBufferLen(mMaxSendLen);
+    logText(mpLogfile, eTraceStart,
+            QStringLiteral("I am the main thread. PID = %1.").arg(QCoreApplication::applicationPid()));
+    logText(mpLogfile, eTraceStart, QStringLiteral("MaxSendBufferLen was set to %1.").arg(mMaxSendLen));
+
+    print(QStringLiteral("Starting udp console server ..."));
+    mpUdpThread = std::make_unique<CUdpThread>(mConfig, mCmdBufferSize, mpLogfile, factory);
+    dncTrace();
+    print(QStringLiteral("udp console is running ! Press the following key ... "));
+    print(QStringLiteral("'s' to show statistic informations."));
+    print(QStringLiteral("'t' to enable/disable dnc trace."));
+    print(QStringLiteral("'q' to quit."));
+}
+
+CConsoleDncServer::~CConsoleDncServer()
+{
+    logText(mpLogfile, eTraceSteps, QStringLiteral("CConsoleDncServer::destructor() :  Deleting udp thread ..."));
+    mpUdpThread.reset();
+    logText(mpLogfile, eTraceSteps, QStringLiteral("CConsoleDncServer::destructor() :  Deleting settings ...."));
+    print(QStringLiteral("udp console is halted !"));
+    mpSettings.reset();
+    logText(mpLogfile, eTraceSteps, QStringLiteral("CConsoleDncServer::destructor() :  Finished. Leaving destructor."));
+}
+
+int CConsoleDncServer::initResult()
+{
+    return mpUdpThread->initResult();
+}
+
+QString CConsoleDncServer::initError()
+{
+    return mpUdpThread->initError();
+}
+
+bool CConsoleDncServer::isListening()
+{
+    return mpUdpThread->isListening();
+}
+
+void CConsoleDncServer::readSettings()
+{
+    const auto read = [this](const char* group, const char* key, auto& value, const char* name) {
+        if (!mpSettings->getValue(group, key, value))
+            logText(mpLogfile, tr("Reding settings value \"%1\" failed. Using defaults.").arg(name));
+    };
+    read("UDP", "Port", mConfig.port, "UDP/Port");
+    read("UDP", "MaxSendBufferLen", mMaxSendLen, "UDP/MaxSendBufferLen");
+    read("UDP", "AcknTimeoutMs", mConfig.acknTimeoutMs, "UDP/AcknTimeoutMs");
+    read("UDP", "ExecTimeoutMs", mConfig.execTimeoutMs, "UDP/ExecTimeoutMs");
+    read("UDP", "MaxRespRepeat", mConfig.maxRespRepeat, "UDP/MaxRespRepeat");
+    read("UDP", "IntegrityCheckRequired", mConfig.integrityCheckRequired, "UDP/integrityCheckRequired");
+    read("Logfile", "Mode", mLogMode, "Logfile/Mode");
+    read("Logfile", "DncTraceEnabled", mTraceEnabled, "Logfile/DncTraceEnabled");
+    read("Server", "CommadBufferSize", mCmdBufferSize, "Server/CommadBufferSize");
+}
+
+void CConsoleDncServer::writeSettings()
+{
+    mpSettings->setValue("UDP", "Port", mConfig.port, false, true);
+    mpSettings->setValue("UDP", "MaxSendBufferLen", mMaxSendLen, false);
+    mpSettings->setValue("UDP", "AcknTimeoutMs", mConfig.acknTimeoutMs, false);
+    mpSettings->setValue("UDP", "ExecTimeoutMs", mConfig.execTimeoutMs, false);
+    mpSettings->setValue("UDP", "MaxRespRepeat", mConfig.maxRespRepeat, false);
+    mpSettings->setValue("UDP", "IntegrityCheckRequired", mConfig.integrityCheckRequired, false);
+    mpSettings->setValue("Logfile", "Mode", mLogMode, false, true);
+    mpSettings->setValue("Server", "CommadBufferSize", mCmdBufferSize, false);
+    mpSettings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+}
+
+void CConsoleDncServer::dncTrace()
+{
+    mpUdpThread->setDncTrace(mTraceEnabled);
+    const QString text = mTraceEnabled ? tr("DNC trace is started.") : tr("DNC trace is halted.");
+    logText(mpLogfile, "CUdpConsoleDataServer::dncTrace() : " + text);
+    print(text);
+}
+
+void CConsoleDncServer::toggleDncTrace()
+{
+    mTraceEnabled = !mTraceEnabled;
+    dncTrace();
+    mpSettings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+}
+
+void CConsoleDncServer::statisticInfos()
+{
+    ICUdpHandler::SStatData data;
+    mpUdpThread->statData(data);
+    const auto text = [](int number) { return QString::number(number); };
+    const QString commands = tr("Commands : total = %1, last minute = %2, last second = %3. Nacks = %4.")
+                                 .arg(text(data.total), text(data.lastMinute), text(data.lastSecond), text(data.nacks));
+    const QString times = tr("Cycletime : min = %1 us, avr = %2 us, max = %3 us.")
+                              .arg(text(data.minCycleUs), text(data.avrCycleUs), text(data.maxCycleUs));
+    logText(mpLogfile, "statistics : " + commands + times);
+    print(commands);
+    print(times);
+}
+
+void CConsoleDncServer::StdInReceived(QChar aChar)
+{
+    switch (aChar.toLower().toLatin1()) {
+    case 's':
+        statisticInfos();
+        break;
+    case 't':
+        toggleDncTrace();
+        break;
+    case 'q':
+        logText(mpLogfile, QStringLiteral("CConsoleDncServer::StdInReceived(): Char 'q' received. I will quit"));
+        quitServer();
+        break;
+    default:
+        break;
+    }
+}
+
+void CConsoleDncServer::handleDaemonControl(int aSigNum)
+{
+    if (aSigNum == SIGHUP) {
+        print(tr("Daemon signal no. %1 received. I will log statistics !").arg(aSigNum));
+        statisticInfos();
+        return;
+    }
+    const QString text = aSigNum == SIGINT ? tr("Daemon signal no. %1 received. I will toggle dnc trace.").arg(aSigNum)
+                                           : tr("Daemon signal no. %1 received. I will quit !").arg(aSigNum);
+    logText(mpLogfile, "CConsoleDncServer::handleDaemonControl() : " + text);
+    print(text);
+    if (aSigNum == SIGINT) {
+        toggleDncTrace();
+    } else {
+        quitServer();
+    }
+}
+
+void CConsoleDncServer::quitServer()
+{
+    QCoreApplication::quit();
+}
+
+void CConsoleDncServer::onClientCountChange(int aClientCnt)
+{
+    const QString text = aClientCnt == 0   ? tr("There are no clients logged in.")
+                         : aClientCnt == 1 ? tr("There is one client logged in.")
+                                           : tr("There are %1 clients logged in.").arg(aClientCnt);
+    logText(mpLogfile, "CUdpConsoleDataServer::onClientCountChange() : " + text);
+    print(text);
+}
+
+void CConsoleDncServer::onPortChange(unsigned short aPort)
+{
+    const QString text = tr("Now I am listening on Port 0x%1").arg(aPort, 4, 16, QLatin1Char('0'));
+    logText(mpLogfile, "CConsoleDncServer::onPortChange() : " + text);
+    print(text);
+}
+
+void CConsoleDncServer::print(const QString& line)
+{
+    mConsole << line << '\n';
+    mConsole.flush();
+}
+
+bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool withOdict, int& exitCode, bool& daemon,
+                                         QString& odictFile, QString& debugFile, bool& dummyExecuter)
+{
+    daemon = false;
+    dummyExecuter = false;
+    const QStringList arguments = application.arguments();
+    const SControlOption* control = nullptr;
+    bool valid = arguments.size() <= (withOdict ? 5 : 4);
+    for (const QString& argument : arguments.mid(1)) {
+        if (control) {
+            valid = false; // a request to the running server stands last
+        } else if ((control = controlOption(argument))) {
+            continue;
+        } else if (argument == "-d" || argument == "--daemon") {
+            daemon = true;
+        } else if (argument.startsWith("-f=")) {
+            odictFile = argument.mid(3);
+        } else if (argument.startsWith("-v=")) {
+            debugFile = argument.mid(3);
+        } else if (argument == "-dmc") {
+            dummyExecuter = true;
+        } else {
+            valid = false;
+        }
+    }
+    if (!valid) {
+        showUsage(arguments.value(0), withOdict);
+        exitCode = 1;
+        return false;
+    }
+    if (control) {
+        exitCode = sendControl(application, *control) ? 0 : 1;
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,33 @@
+#include "CDncTrace.h"
+
+#include "CDatagramPrinter.h"
+#include "CStr.h"
+#include "ICLogfile.h"
+
+CDncTrace::CDncTrace(const QString& name) : mName(name) { }
+
+CDncTrace::~CDncTrace() = default;
+
+void CDncTrace::setEnabled(bool enabled)
+{
+    constexpr unsigned int timeOnly = 2;
+    const QMutexLocker lock(&mMutex);
+    mpLogfile.reset(); // closed before the same file is opened again
+    if (enabled)
+        mpLogfile.reset(
+            ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(mName, false), timeOnly));
+}
+
+void CDncTrace::command(const CUdpDatagram* cmd)
+{
+    const QMutexLocker lock(&mMutex);
+    if (mpLogfile)
+        CDatagramPrinter::toLog(cmd, mpLogfile.get(), QStringLiteral("<Cmd  %1> ").arg(++mCount));
+}
+
+void CDncTrace::response(const CUdpDatagram* resp)
+{
+    const QMutexLocker lock(&mMutex);
+    if (mpLogfile)
+        CDatagramPrinter::toLog(resp, mpLogfile.get(), QStringLiteral("<Resp %1> ").arg(mCount));
+}

@@ -1,0 +1,194 @@
+// The protocol as a client sees it: a server with a scripted executer, and bytes.
+#include "CUdpThread.h"
+#include "CZor7SrvMsg.h"
+#include "UdpPeer.h"
+
+#include <QCoreApplication>
+#include <QTimer>
+
+#include <memory>
+
+namespace {
+
+// The user level in a SetUserLevel command says how it is executed; the one in the answer counts the executed commands.
+class ScriptedExecuter : public ICCmdExecuter
+{
+public:
+    enum Script { eAnswerInShortCycle, eAnswerInLongCycle, eNeverAnswer, eAnswerLater };
+
+    int initResult() override { return 0; }
+    QString initError() override { return "ready"; }
+    void setDncTrace(bool) override { }
+
+    void executeCmd(CUdpDatagram* apCmd) override
+    {
+        mCount++;
+        const int script = static_cast<CZor7SrvCmdSetUserLevel*>(apCmd)->userLevel();
+        if (script == eAnswerLater) {
+            emit cmdIsPending(COrderId(*apCmd));
+            mpPending = apCmd;
+            QTimer::singleShot(50, this, [this] {
+                if (mpPending)
+                    answer(mpPending, false);
+            });
+        } else if (script != eNeverAnswer) {
+            answer(apCmd, script == eAnswerInShortCycle);
+        }
+    }
+    void removePendingCommand(COrderId) override { mpPending = nullptr; }
+
+private:
+    void answer(const CUdpDatagram* cmd, bool shortCycle)
+    {
+        auto* const resp = new CZor7SrvRespGetUserLevel;
+        resp->setHost(cmd->host());
+        resp->setReturnPort(cmd->returnPort());
+        resp->setOkCnt(cmd->okCnt());
+        resp->setShortCycle(shortCycle);
+        resp->setUserLevel(mCount);
+        emit responseAvailable(resp);
+    }
+
+    u16 mCount = 0;
+    CUdpDatagram* mpPending = nullptr;
+};
+
+class Factory : public ICCmdExecFactory
+{
+public:
+    ICCmdExecuter* create(ICLogfile*, const NDncServer::SUdpConfig&) override { return new ScriptedExecuter; }
+};
+
+class UdpServer : public testing::Test
+{
+protected:
+    void start() { server = std::make_unique<CUdpThread>(config, 2, nullptr, &factory); }
+
+    int argc = 1;
+    char name[5] = "test";
+    char* argv[2] = { name, nullptr };
+    QCoreApplication application { argc, argv };
+    Factory factory;
+    NDncServer::SUdpConfig config = { 0x3603, 10000, 10000, 2, false };
+    std::unique_ptr<CUdpThread> server;
+    UdpPeer client { 0x3603 };
+};
+
+constexpr char commandAckn[] = "06 00 00 00 01 00 00 00";
+constexpr char unanswered[] = "09 00 00 00 01000000 03 00 0200"; // okCnt 1
+
+} // namespace
+
+TEST_F(UdpServer, AnswersANewCommandWithItsResponseAlone)
+{
+    start();
+    client.sendRaw(""); // must neither be answered nor block what comes behind it
+    client.send("09 00 00 00 01000000 03 00 0000");
+    client.send("09 00 00 00 01000000 03 00 0000");
+    EXPECT_EQ(client.receive(), "09 01 00 00 01 00 00 00 84 00 01 00");
+    EXPECT_EQ(client.receive(), "09 01 00 00 01 00 00 00 84 00 02 00"); // in short cycle nothing is remembered
+}
+
+TEST_F(UdpServer, AnswersARepeatedCommandOnlyWithAnAcknowledgement)
+{
+    start();
+    client.send(unanswered);
+    EXPECT_EQ(client.ask(unanswered), commandAckn);
+    EXPECT_EQ(client.ask(unanswered), commandAckn);
+    EXPECT_EQ(client.ask("09 00 00 00 02000000 03 00 0000"), "09 01 00 00 02 00 00 00 84 00 02 00");
+}
+
+TEST_F(UdpServer, RefusesNewCommandsWhileItsOrderListIsFullAndRecoversByTheExecuteTimeout)
+{
+    config.execTimeoutMs = 1000;
+    start();
+    client.send("09 00 00 00 01000000 03 00 0200");
+    client.send("09 00 00 00 02000000 03 00 0200");
+    EXPECT_EQ(client.ask("09 00 00 00 03000000 03 00 0000"), "07 00 00 00 03 00 00 00");
+
+    ICUdpHandler::SStatData statistics;
+    server->statData(statistics);
+    EXPECT_EQ(statistics.total, 3);
+    EXPECT_EQ(statistics.nacks, 1);
+
+    std::string answer;
+    for (int i = 0; i < 500 && answer.substr(0, 2) != "09"; i++) {
+        ::usleep(20000);
+        answer = client.ask("09 00 00 00 03000000 03 00 0000");
+    }
+    EXPECT_EQ(answer, "09 01 00 00 03 00 00 00 84 00 03 00");
+}
+
+TEST_F(UdpServer, AnnouncesACommandThatTakesLonger)
+{
+    start();
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), commandAckn);
+    EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
+}
+
+TEST_F(UdpServer, RepeatsAResponseInLongCycleUntilItIsAcknowledged)
+{
+    config.acknTimeoutMs = 50;
+    config.maxRespRepeat = 1000;
+    start();
+    const std::string response = "09 00 00 00 01 00 00 00 84 00 01 00";
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0100"), response);
+    EXPECT_EQ(client.receive(), response);
+    client.send("08 00 00 00 01000000");
+
+    // Repeats that were on their way may still come before the next answer, but none after it.
+    std::string next = client.ask("09 00 00 00 02000000 03 00 0000");
+    while (next == response)
+        next = client.receive();
+    EXPECT_EQ(next, "09 01 00 00 02 00 00 00 84 00 02 00");
+    EXPECT_EQ(client.receive(200), "nothing");
+}
+
+TEST_F(UdpServer, GivesAClientUpAfterTheLastRepeat)
+{
+    config.acknTimeoutMs = 20;
+    start();
+    client.send("09 00 00 00 01000000 03 00 0100");
+    for (int sent = 0; sent < 1 + config.maxRespRepeat; sent++)
+        EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
+    EXPECT_EQ(client.receive(100), "nothing");
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0000"), "09 01 00 00 01 00 00 00 84 00 02 00");
+}
+
+TEST_F(UdpServer, KeepsACommandInWorkWhenAClientAcknowledgesAResponseThatItNeverGot)
+{
+    start();
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), commandAckn);
+    client.send("08 00 00 00 01000000");
+    EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
+}
+
+TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
+{
+    config.integrityCheckRequired = true;
+    start();
+    UdpPeer fixed(0x3603);
+    // The sum of all bytes but the checksum itself; the return port is different in every run.
+    const auto withSum = [&](QByteArray datagram, int error) {
+        int sum = error;
+        for (const char byte : datagram)
+            sum += byte;
+        datagram[4] = char(sum);
+        return datagram;
+    };
+    const QByteArray command = fixed.port() + QByteArray::fromHex(unanswered);
+    fixed.sendRaw(withSum(command, 1)); // dropped
+    fixed.sendRaw(withSum(command, 0)); // new
+    fixed.sendRaw(withSum(command, 0)); // repeated
+    EXPECT_EQ(fixed.receiveRaw(), withSum(fixed.port() + QByteArray::fromHex(commandAckn), 0));
+    EXPECT_EQ(fixed.receive(100), "nothing");
+}
+
+TEST_F(UdpServer, ReportsAPortThatIsTakenAsAFailedStart)
+{
+    start();
+    EXPECT_EQ(server->initResult(), 0);
+    CUdpThread second(config, 2, nullptr, &factory);
+    EXPECT_NE(second.initResult(), 0);
+    EXPECT_TRUE(second.initError().contains("0x3603"));
+}

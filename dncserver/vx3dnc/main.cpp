@@ -1,0 +1,153 @@
+// vx3Dnc: lets PC tools read and write the objects of the controller over UDP.
+
+#include "CConsoleDncServer.h"
+#include "CConsoleStdInThread.h"
+#include "CDaemonApplication.h"
+#include "CPath.h"
+#include "CStr.h"
+#include "CVx3CmdExecFactory.h"
+#include "CVx3DummyCmdExecFactory.h"
+#include "CommandLine.h"
+#include "ICXmlSettings.h"
+#include "z7AppVersionCode.h"
+
+#include <csignal>
+
+using namespace NDncServer;
+
+namespace {
+
+constexpr char settingsFileName[] = "vx3Dnc.xml";
+constexpr SUdpConfig defaultConfig = { 0x3603, 1000, 100, 2, true };
+constexpr int startLimitSeconds = 10;
+
+QString text(const char* source)
+{
+    return QCoreApplication::translate("vx3Dnc", source);
+}
+
+int ipcCommand(const CDaemonApplication& application, SCommandLine::eIpcCmds request)
+{
+    const auto report = [](bool sent, const char* done, const char* failed) {
+        QTextStream(sent ? stdout : stderr) << text(sent ? done : failed) << '\n';
+        return sent ? 0 : 1;
+    };
+    switch (request) {
+    case SCommandLine::eKill:
+        return report(application.quitRunningInstance(),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "Successfully killed running process"),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not kill process"));
+    case SCommandLine::eToggleTrace:
+        return report(application.unixSendSignalToRunningInstance(SIGINT),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "Successfully toggled dnc trace output"),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not toggle dnc trace output"));
+    case SCommandLine::eStatistics:
+        return report(application.unixSendSignalToRunningInstance(SIGHUP),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "Statistic infos are logged."),
+                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not log statistic."));
+    case SCommandLine::eNone:
+        break;
+    }
+    return report(false, "", QT_TRANSLATE_NOOP("vx3Dnc", "Unknown IPC command!"));
+}
+
+// What the command line doesn't say comes from the settings file; what the file doesn't say is added to it. A
+// dictionary file of the command line is kept for the next start, a user level isn't.
+u32 getOdictSettings(QString& odictFile, u16& userLevel)
+{
+    const std::unique_ptr<ICXmlSettings> settings(
+        ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0"));
+    if (odictFile.isEmpty()) {
+        settings->getValue("Odict", "FileName", odictFile);
+    } else {
+        settings->setValue("Odict", "FileName", odictFile, false);
+    }
+    u32 odictId = 0;
+    if (!settings->getValue("Odict", "Id", odictId))
+        settings->setValue("Odict", "Id", odictId, false, true);
+    if (userLevel == 0 && !settings->getValue("Odict", "UserLevel", userLevel)) {
+        userLevel = 1;
+        settings->setValue("Odict", "UserLevel", userLevel, false, true);
+    }
+    return odictId;
+}
+
+std::unique_ptr<ICCmdExecFactory> executerFactory(const SCommandLine& line, u32 odictId)
+{
+    if (line.dummy)
+        return std::make_unique<CVx3DummyCmdExecFactory>(line.deviceName, line.configurationName);
+    return std::make_unique<CVx3CmdExecFactory>(line.odictFile, odictId, line.userLevel);
+}
+
+int runServer(CDaemonApplication& application, SCommandLine& line, ICLogfile* log)
+{
+    const u32 odictId = getOdictSettings(line.odictFile, line.userLevel);
+    logText(log, eTraceStart, QStringLiteral("main() : This ist the VX3 DNC Server version %1.").arg(z7AppVersion));
+    logText(log, eTraceStart,
+            QStringLiteral("main() : OdictFile=%1, UserLevel=%2").arg(line.odictFile, QString::number(line.userLevel)));
+
+    if (line.daemon)
+        application.daemonize(startLimitSeconds, line.debugFile);
+
+    std::unique_ptr<ICCmdExecFactory> factory = executerFactory(line, odictId);
+    auto server = std::make_unique<CConsoleDncServer>(settingsFileName, defaultConfig, log, factory.get());
+
+    // Before anybody learns that the server runs: a signal that isn't passed on yet would end it.
+    QObject::connect(&application, &CDaemonApplication::daemonControlActivated, server.get(),
+                     &CConsoleDncServer::handleDaemonControl);
+    for (const int signal : { SIGTERM, SIGINT, SIGHUP })
+        application.unixActivateSignalPassing(signal);
+
+    std::unique_ptr<CConsoleStdInThread> keyboard;
+    if (line.daemon) {
+        application.setDaemonChildResult(server->initResult(), server->initError());
+    } else {
+        if (server->initResult() != 0)
+            QTextStream(stderr) << server->initError() << '\n';
+        keyboard = std::make_unique<CConsoleStdInThread>(log);
+        QObject::connect(keyboard.get(), &CConsoleStdInThread::sigCharReceived, server.get(),
+                         &CConsoleDncServer::StdInReceived);
+    }
+
+    // A daemon without its port would only keep the next one from starting.
+    const int exitCode = line.daemon && !server->isListening() ? 1 : application.exec();
+
+    if (keyboard) {
+        logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ConsoleStdInThread ..."));
+        keyboard.reset();
+    }
+    logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ConsoleDncServer ..."));
+    server.reset();
+    logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ICCmdExecFactory ..."));
+    factory.reset();
+    logText(log, eTraceSteps, QStringLiteral("main() :  Deleting Logfile ..."));
+    return exitCode;
+}
+
+} // namespace
+
+int main(int argc, char* argv[])
+{
+    CDaemonApplication application(argc, argv);
+
+    SCommandLine line;
+    if (!line.read(application.arguments())) {
+        SCommandLine::showUsage();
+        return 1;
+    }
+    if (line.request != SCommandLine::eNone)
+        return ipcCommand(application, line.request);
+    if (!application.makeSingleInstance()) {
+        QTextStream(stderr) << text(
+            QT_TRANSLATE_NOOP("vx3Dnc", "Another instance is running, use -k to kill the instance."))
+                            << '\n';
+        return 1;
+    }
+
+    const std::unique_ptr<ICLogfile> log(
+        ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(QString(), false), 7));
+    application.setLogfile(log.get());
+    const int exitCode = runServer(application, line, log.get());
+    application.setLogfile(nullptr);
+    return exitCode;
+}

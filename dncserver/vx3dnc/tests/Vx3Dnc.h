@@ -1,0 +1,122 @@
+// The running program, and a machine with a small dictionary for it.
+#pragma once
+
+#include "UdpPeer.h"
+#include "z7tShm.h"
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+
+#include <cstring>
+
+inline void writeFile(const QString& path, const QByteArray& content)
+{
+    QDir().mkpath(QFileInfo(path).path());
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(content);
+}
+
+inline QByteArray contentOf(const QString& path)
+{
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    return file.readAll();
+}
+
+constexpr char settingsFile[] = "/opt/QUILLON/etc/conf/vx3Dnc.xml";
+constexpr char logFile[] = "/QUILLON/log/vx3Dnc.log";
+
+// In the foreground, so that its exit status also tells of leaks and the like. What it prints goes to a file: a pipe
+// that nobody reads would stop it.
+class Vx3Dnc
+{
+public:
+    explicit Vx3Dnc(const QStringList& arguments)
+    {
+        mProcess.setStandardOutputFile(mcOutput);
+        mProcess.start(PROGRAM_DIR "/vx3Dnc", arguments);
+        EXPECT_TRUE(printed("'q' to quit.")) << contentOf(mcOutput).toStdString();
+    }
+    ~Vx3Dnc()
+    {
+        mProcess.terminate();
+        EXPECT_TRUE(mProcess.waitForFinished());
+        EXPECT_EQ(mProcess.exitStatus(), QProcess::NormalExit);
+        EXPECT_EQ(mProcess.exitCode(), 0) << mProcess.readAllStandardError().toStdString();
+    }
+
+    qint64 pid() const { return mProcess.processId(); }
+
+    // Waits for the text.
+    bool printed(const QByteArray& text)
+    {
+        for (int i = 0; i < 1000 && !contentOf(mcOutput).contains(text); i++) {
+            if (mProcess.waitForFinished(10))
+                break;
+        }
+        return contentOf(mcOutput).contains(text);
+    }
+
+private:
+    static constexpr char mcOutput[] = "/tmp/vx3Dnc.out";
+    QProcess mProcess;
+};
+
+// The controller's side: one block of data and the file that describes it.
+class Machine : public testing::Test
+{
+protected:
+    static constexpr char mcDictionary[] = "/tmp/dictionary.xml";
+
+    Machine()
+    {
+        poke<u32>(0, 1); // the objects are filled
+        poke<u32>(4, 4711);
+        poke<u32>(8, 2);
+        std::memcpy(mpBlock + 16, u"Mill", 8);
+        writeFile(mcDictionary,
+                  "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'>"
+                  "<Block id='7'>"
+                      + object("0000", "ObjDictClass", 0, "UNIT_U32") + object("0100", "SerialNumber", 4, "UNIT_U32")
+                      + object("0105", "NoOfDrives", 8, "UNIT_U32") + object("0300", "MachineName", 16, "UNIT_STRING32")
+                      + object("0b00", "%3%1%n", 100, "UNIT_U16") + object("0b01", "Protected", 104, "UNIT_U16", 1, 5)
+                      + object("3801", "Commands", 200, "UNIT_U32", 40) + object("3802", "Answers", 400, "UNIT_U32", 40)
+                      + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>");
+        requireChecksums(false);
+    }
+
+    static void requireChecksums(bool on)
+    {
+        writeFile(settingsFile, QByteArray("<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired "
+                                           "Type='BOOLEAN'>")
+                                    + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+    }
+
+    template<class T>
+    void poke(int offset, T value)
+    {
+        std::memcpy(mpBlock + offset, &value, sizeof value);
+    }
+    template<class T>
+    T peek(int offset) const
+    {
+        T value;
+        std::memcpy(&value, mpBlock + offset, sizeof value);
+        return value;
+    }
+
+private:
+    static QByteArray object(const QByteArray& index, const QByteArray& name, int offset, const QByteArray& unit,
+                             int arrayLength = 1, int level = 1)
+    {
+        return "<Object id='0x" + index + "' r='1' w='" + QByteArray::number(level) + "'><Name>[" + index + "]" + name
+               + "</Name><Link offset='" + QByteArray::number(offset) + "'/><Unit>" + unit + "</Unit><ArrayLength>"
+               + QByteArray::number(arrayLength) + "</ArrayLength></Object>";
+    }
+
+    const int mRemoved = shm_remove("GLOBAL"); // of the test before, when several run on one machine
+    u8* const mpBlock =
+        static_cast<u8*>(shmMu_allocBlock(shmMu_initialize("GLOBAL", 8192, SHM_ALLOC_PERSISTANT), 7, 4096));
+};

@@ -141,6 +141,40 @@ TEST(Areas, ThatAreRemovedMakeRoomForNewOnesInEveryProcessWhileOldAddressesStayV
     EXPECT_EQ(word(oldData), 1u);
 }
 
+TEST(Areas, ThatAreDamagedAreNotFoundAndGiveWayToNewOnes)
+{
+    for (const u32 bytesLeft : { 0u, 0x1000u, megabyte }) {
+        SCOPED_TRACE(bytesLeft);
+        const pid_t maker = startProcess([] { EXPECT_TRUE(shmMu_initialize("CUT", megabyte, 6)); });
+        EXPECT_EQ(exitStatus(maker), 0);
+        EXPECT_EQ(truncate("/dev/shm/z7t-CUT", bytesLeft), 0);
+        EXPECT_FALSE(shm_getHandleByName("CUT"));
+        EXPECT_TRUE(shmMu_initialize("CUT", megabyte, 6));
+        EXPECT_EQ(shm_remove("CUT"), 0);
+    }
+}
+
+TEST(Areas, StayReachableWhenProcessesForkWhileAnotherThreadLooksForOne)
+{
+    std::atomic<bool> isDone { false };
+    std::thread seeker([&] {
+        while (!isDone) {
+            shm_getHandleByName("ABSENT");
+        }
+    });
+    std::vector<pid_t> pids;
+    for (int i = 0; i < 200; ++i) {
+        pids.push_back(startProcess([] { pause(); }));
+    }
+    EXPECT_TRUE(shmMu_initialize("FORKED", 1000, 6)); // would wait for ever
+    isDone = true;
+    seeker.join();
+    for (pid_t pid : pids) {
+        kill(pid, SIGKILL);
+        exitStatus(pid);
+    }
+}
+
 TEST(Areas, MadeByManyProcessesAtOnceAreOneAreaWithTheBlocksOfAll)
 {
     constexpr u32 processes = 8;

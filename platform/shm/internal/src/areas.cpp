@@ -59,6 +59,8 @@ public:
         } while (result != 0 && errno == EINTR);
         mIsHeld = result == 0;
     }
+    // Closing the folder isn't enough: a process forked by another thread meanwhile has it open too.
+    ~CNamesLock() { flock(mFolder.descriptor(), LOCK_UN); }
     bool isHeld() const { return mIsHeld; }
 
 private:
@@ -116,38 +118,47 @@ bool isAbandoned(const SDirectory& directory, const CFile& file)
 bool removeName(SDirectory& directory)
 {
     directory.removed = 1;
-    if (unlink(pathOf(directory.areaId).c_str()) == 0) {
+    if (unlink(pathOf(directory.areaId).c_str()) == 0 || errno == ENOENT) {
         return true;
     }
     directory.removed = 0;
     return false;
 }
 
-// The names lock must be held.
-void* openArea(u32 areaId)
+enum class EUnusable { Keep, Remove };
+
+// The names lock must be held. A file that is cut off or overwritten is no area, nor is one of another layout. Only who
+// wants to make the area removes it: it may still serve programs of another build.
+void* openArea(u32 areaId, EUnusable unusable = EUnusable::Keep)
 {
     if (void* area = mappedArea(areaId)) {
         return area;
     }
-    const CFile file(open(pathOf(areaId).c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW));
+    const std::string path = pathOf(areaId);
+    const CFile file(open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW));
     struct stat status;
-    if (!file || fstat(file.descriptor(), &status) != 0 || status.st_size < static_cast<off_t>(sizeof(SDirectory))) {
+    if (!file || fstat(file.descriptor(), &status) != 0) {
         return nullptr;
     }
     const u64 fileSize = static_cast<u64>(status.st_size);
-    SDirectory* directory = map(file, fileSize);
-    if (!directory) {
-        return nullptr;
+    if (fileSize >= sizeof(SDirectory)) {
+        SDirectory* directory = map(file, fileSize);
+        if (!directory) {
+            return nullptr;
+        }
+        const bool isOurs =
+            directory->layout == SDirectory::mcLayout && directory->areaId == areaId && directory->fileSize == fileSize;
+        if (isOurs && !isAbandoned(*directory, file)) {
+            return remember(directory);
+        }
+        if (isOurs) {
+            removeName(*directory);
+        }
+        munmap(directory, fileSize);
     }
-    const bool isOurs =
-        directory->layout == SDirectory::mcLayout && directory->areaId == areaId && directory->fileSize == fileSize;
-    if (isOurs && !isAbandoned(*directory, file)) {
-        return remember(directory);
+    if (unusable == EUnusable::Remove) {
+        unlink(path.c_str());
     }
-    if (isOurs) {
-        removeName(*directory);
-    }
-    munmap(directory, fileSize);
     return nullptr;
 }
 
@@ -236,7 +247,7 @@ void* shmMu_initialize(const char* name, u32 size, u32 flags)
     if (!lock.isHeld()) {
         return nullptr;
     }
-    void* area = openArea(areaId);
+    void* area = openArea(areaId, EUnusable::Remove);
     return area ? area : createArea(areaId, size, flags);
 }
 

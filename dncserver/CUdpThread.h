@@ -8,6 +8,10 @@
 #include <QThread>
 #include <QWaitCondition>
 
+#include <memory>
+
+class CClientLog;
+
 class Z7_EXPORT CUdpThread : public QThread
 {
     Q_OBJECT
@@ -52,5 +56,6 @@ private:
     const NDncServer::SUdpConfig& mConfig;
     const int mBufferSize;
     ICLogfile* const mpLogfile;
+    const std::unique_ptr<CClientLog> mpClientLog; // the same, but no flood of datagrams fills it
     ICCmdExecFactory* const mpFactory;
 };

@@ -14,10 +14,12 @@
 // - emits responseAvailable() with a new datagram of the same host, return port and okCnt, its short-cycle flag (which
 //   decides whether the client has to acknowledge it), its checksum if the configuration asks for one, the command's
 //   stopwatch and mTicksToExecute, and mTicksToResponse;
-// - or, if that takes longer, first emits cmdIsPending(), so that the client waits.
+// - or, if that takes longer, first emits cmdIsPending(), so that the client waits;
+// - or emits cmdIsIgnored() when nobody will answer it, so that it takes the place of no other command.
 //
 // The command belongs to its order. The executer may use it until it has emitted the response or was told to drop the
-// command by removePendingCommand(); after a response in short cycle both datagrams are gone when `emit` returns.
+// command by removePendingCommand(); after a response in short cycle both datagrams are gone when `emit` returns, and
+// so is an ignored command.
 class Z7_EXPORT ICCmdExecuter : public QObject
 {
     Q_OBJECT
@@ -35,6 +37,7 @@ signals:
     void responseAvailable(CUdpDatagram* apResp);
     void cmdIsPending(COrderId aId);
     void newClientCnt(int aClients);
+    void cmdIsIgnored(COrderId aId);
 };
 
 class Z7_EXPORT ICCmdExecFactory

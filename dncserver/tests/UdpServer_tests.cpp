@@ -6,7 +6,10 @@
 #include <QCoreApplication>
 #include <QTimer>
 
+#include <atomic>
 #include <memory>
+#include <thread>
+#include <vector>
 
 namespace {
 
@@ -15,6 +18,11 @@ class ScriptedExecuter : public ICCmdExecuter
 {
 public:
     enum Script { eAnswerInShortCycle, eAnswerInLongCycle, eNeverAnswer, eAnswerLater };
+
+    static std::atomic<int> mAlive;
+
+    ScriptedExecuter() { mAlive++; }
+    ~ScriptedExecuter() override { mAlive--; }
 
     int initResult() override { return 0; }
     QString initError() override { return "ready"; }
@@ -52,6 +60,8 @@ private:
     u16 mCount = 0;
     CUdpDatagram* mpPending = nullptr;
 };
+
+std::atomic<int> ScriptedExecuter::mAlive = 0;
 
 class Factory : public ICCmdExecFactory
 {
@@ -182,6 +192,29 @@ TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
     fixed.sendRaw(withSum(command, 0)); // repeated
     EXPECT_EQ(fixed.receiveRaw(), withSum(fixed.port() + QByteArray::fromHex(commandAckn), 0));
     EXPECT_EQ(fixed.receive(100), "nothing");
+}
+
+TEST_F(UdpServer, EndsInTheMiddleOfAFlood)
+{
+    start();
+    std::atomic<bool> flooding = true;
+    std::vector<std::thread> peers;
+    for (int i = 0; i < 3; i++) {
+        peers.emplace_back([&flooding] {
+            UdpPeer peer(0x3603);
+            const QByteArray command = peer.port() + QByteArray::fromHex(unanswered);
+            while (flooding)
+                peer.sendRaw(command);
+        });
+    }
+    ICUdpHandler::SStatData statistics;
+    while (statistics.total < 10000)
+        server->statData(statistics);
+    server.reset();
+    EXPECT_EQ(ScriptedExecuter::mAlive, 0) << "the thread was killed";
+    flooding = false;
+    for (std::thread& peer : peers)
+        peer.join();
 }
 
 TEST_F(UdpServer, ReportsAPortThatIsTakenAsAFailedStart)

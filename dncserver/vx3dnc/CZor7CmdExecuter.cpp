@@ -28,23 +28,41 @@ void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
     apCmd->mTicksToExecute = apCmd->mStopwatch.elapsed();
 
     switch (apCmd->msgType()) {
-    case CUdpDatagram::E_MSG_ZOR7_SRV:
-        executeZ7SrvCmd(static_cast<const CZor7SrvMsg&>(*apCmd));
+    case CUdpDatagram::E_MSG_ZOR7_SRV: {
+        const auto& message = static_cast<const CZor7SrvMsg&>(*apCmd);
+        if (message.cmdType() & responseBit) {
+            ignoreResponse(message);
+        } else {
+            executeZ7SrvCmd(message);
+        }
         break;
+    }
     case CUdpDatagram::E_MSG_ZOR7_DNC: {
         const auto& message = static_cast<const CZor7DncMsg&>(*apCmd);
         if (message.cmdType() & responseBit) {
-            logText(mpLogfile, tr("%1::executeCmd(%2) Response %3 received. It is ignored.")
-                                   .arg(className(), COrderId(*apCmd).toStr(), message.msgStr()));
-            return;
+            ignoreResponse(message);
+        } else {
+            executeZ7DncCmd(static_cast<const CZor7DncCmdHdr&>(message));
         }
-        executeZ7DncCmd(static_cast<const CZor7DncCmdHdr&>(message));
         break;
     }
     default:
-        logText(mpLogfile, tr("CVx3CmdExecuter::executeCmd(%1) Illegal Msg Type %2")
-                               .arg(COrderId(*apCmd).toStr(), QString::number(apCmd->msgType())));
+        ignore(*apCmd, tr("CVx3CmdExecuter::executeCmd(%1) Illegal Msg Type %2")
+                           .arg(COrderId(*apCmd).toStr(), QString::number(apCmd->msgType())));
     }
+}
+
+// Afterwards the datagram doesn't exist any more.
+void CZor7CmdExecuter::ignore(const CUdpDatagram& datagram, const QString& reason)
+{
+    logText(mpLogfile, reason);
+    emit cmdIsIgnored(COrderId(datagram));
+}
+
+void CZor7CmdExecuter::ignoreResponse(const CUdpDatagram& response)
+{
+    ignore(response, tr("%1::executeCmd(%2) Response %3 received. It is ignored.")
+                         .arg(className(), COrderId(response).toStr(), response.msgStr()));
 }
 
 void CZor7CmdExecuter::respond(const CUdpDatagram& cmd, CUdpDatagram* resp)
@@ -80,11 +98,6 @@ void CZor7CmdExecuter::traceEntry(const char* operation) const
 
 void CZor7CmdExecuter::executeZ7SrvCmd(const CZor7SrvMsg& cmd)
 {
-    if (cmd.cmdType() & responseBit) {
-        logText(mpLogfile, tr("%1::executeZ7SrvCmd(%2) Response %3 received. It is ignored.")
-                               .arg(className(), COrderId(cmd).toStr(), cmd.msgStr()));
-        return;
-    }
     if (cmd.cmdType() == CZor7SrvCmdPing::mcCmdType) {
         executeZor7SrvCmdPing(static_cast<const CZor7SrvCmdPing&>(cmd));
         return;

@@ -53,6 +53,9 @@ protected:
     const bool mIntegrityCheckRequired;
 
 private:
+    void ignore(const CUdpDatagram& datagram, const QString& reason);
+    void ignoreResponse(const CUdpDatagram& response);
+
     void executeZ7SrvCmd(const CZor7SrvMsg& cmd);
     void executeZor7SrvCmdPing(const CZor7SrvCmdPing& cmd);
     void executeZ7DncCmd(const CZor7DncCmdHdr& cmd);

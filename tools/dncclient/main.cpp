@@ -82,7 +82,10 @@ private:
             return false;
         value += response->data();
         next = response->nextSubIndex();
-        return true;
+        if (next == 0 || !response->data().isEmpty())
+            return true;
+        mError = "the server promises more data and sends none";
+        return false;
     }
 
     template<class Command>

@@ -9,6 +9,7 @@ using namespace NDncServer;
 
 namespace {
 constexpr int largestDatagram = 65536;
+constexpr int datagramsInARow = 1000; // then timers get their turn, and the end of the thread
 constexpr int slowResponseUs = 100000;
 } // namespace
 
@@ -72,7 +73,7 @@ void CUdpHandlerImpl::DatagramReceived()
         count++;
         handleDatagram(QByteArray::fromRawData(mReceiveBuffer.constData(), int(size)), CUdpDatagram::plainHost(sender),
                        senderPort);
-    } while (mSocket.hasPendingDatagrams());
+    } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
     if (count != 1 && traces(mpLogfile, eTraceThread)) {
         logText(mpLogfile,
                 tr("CUdpHandlerImpl::UdpDatagrammReceived() %1 telegrams are handled in this slot").arg(count));

@@ -1,5 +1,6 @@
 #include "CUdpThread.h"
 
+#include "CClientLog.h"
 #include "ICOrderList.h"
 
 #include <QCoreApplication>
@@ -13,7 +14,11 @@ constexpr int stopLimitMs = 2000;
 } // namespace
 
 CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log, ICCmdExecFactory* factory)
-    : mConfig(config), mBufferSize(bufferSize), mpLogfile(log), mpFactory(factory)
+    : mConfig(config),
+      mBufferSize(bufferSize),
+      mpLogfile(log),
+      mpClientLog(log ? std::make_unique<CClientLog>(*log) : nullptr),
+      mpFactory(factory)
 {
     logText(mpLogfile, eTraceThread, QStringLiteral("CUdpThread::constructor() :  Start."));
     QMutexLocker lock(&mMutex);
@@ -69,6 +74,8 @@ void CUdpThread::run()
         logText(mpLogfile, eTraceStart,
                 tr("CUdpThread::run() I am the UDP receive thread ! PID = %1").arg(QCoreApplication::applicationPid()));
         createComponents();
+        if (mpClientLog)
+            mpClientLog->startLimit();
         emit newPort(mpHandler->myPort());
         mStarted = true;
         mStartCondition.wakeAll();
@@ -87,15 +94,16 @@ void CUdpThread::run()
 
 void CUdpThread::createComponents()
 {
-    mpExecuter = mpFactory->create(mpLogfile, mConfig);
-    mpOrderList = ICOrderList::createOrderList(mBufferSize, mConfig.acknTimeoutMs, mpLogfile);
-    mpHandler = ICUdpHandler::createUdpHandler(mConfig, mpOrderList, mpLogfile);
+    mpExecuter = mpFactory->create(mpClientLog.get(), mConfig);
+    mpOrderList = ICOrderList::createOrderList(mBufferSize, mConfig.acknTimeoutMs, mpClientLog.get());
+    mpHandler = ICUdpHandler::createUdpHandler(mConfig, mpOrderList, mpClientLog.get());
     if (!mpExecuter)
         return; // reported by initResult()
 
     connect(mpExecuter, &ICCmdExecuter::responseAvailable, mpOrderList, &ICOrderList::newResponse,
             Qt::DirectConnection);
     connect(mpExecuter, &ICCmdExecuter::cmdIsPending, mpHandler, &ICUdpHandler::sendCmdAckn, Qt::DirectConnection);
+    connect(mpExecuter, &ICCmdExecuter::cmdIsIgnored, mpOrderList, &ICOrderList::delOrder, Qt::DirectConnection);
     connect(mpExecuter, &ICCmdExecuter::newClientCnt, this, &CUdpThread::newClientCnt, Qt::DirectConnection);
     connect(mpOrderList, &ICOrderList::executeCmd, mpExecuter, &ICCmdExecuter::executeCmd, Qt::DirectConnection);
     connect(mpOrderList, &ICOrderList::removePendingCommand, mpExecuter, &ICCmdExecuter::removePendingCommand,

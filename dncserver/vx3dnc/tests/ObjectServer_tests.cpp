@@ -124,6 +124,18 @@ TEST_F(ObjectServer, NeverAnswersAResponse)
     EXPECT_TRUE(server.printed("Commands : total = 4,"));
 }
 
+TEST_F(ObjectServer, KeepsNoPlaceForWhatItNeverAnswers)
+{
+    const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
+    UdpPeer client(0x3603);
+    for (const char* okCnt : { "01", "02", "03" }) { // there is room for 5 commands in work
+        client.send(QByteArray("0a 00 00 00 ") + okCnt + "000000 83 00 0000 00000000"); // a response
+        client.send(QByteArray("09 00 00 00 ") + okCnt + "000001 ff 08");               // an error response
+        client.send(QByteArray("00 00 00 00 ") + okCnt + "000002 00000000 0a 00");      // another server's command
+    }
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 04 00"), "09 01 00 00 01 00 00 00 84 00 01 00");
+}
+
 TEST_F(ObjectServer, TracesCommandsAndResponsesAsTheyAre)
 {
     Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
@@ -173,13 +185,10 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
     storm();
     EXPECT_LT(memoryInKb(server.pid()), before + 1024);
 
-    // Commands that nobody answers held the order list; the execute time-out frees it.
-    std::string answer;
-    for (int i = 0; i < 100 && answer.substr(0, 2) != "09"; i++) {
-        ::usleep(50000);
-        answer = client.ask("09 00 00 00 01000000 04 00");
-    }
-    EXPECT_EQ(answer.substr(0, 2), "09");
+    EXPECT_LT(QFileInfo(logFile).size(), 1000000) << "a flood fills the disk";
+
+    UdpPeer other(0x3603);
+    EXPECT_EQ(other.ask("09 00 00 00 01000000 04 00").substr(0, 2), "09");
 }
 
 TEST_F(ObjectServer, ObeysTheRemoteReceiver)

@@ -1,0 +1,224 @@
+// A client reads 160 bytes of an object from vx3Dnc, next to a bare echo of datagrams of the same sizes: the round trip
+// that the network takes anyway. Then with 16 clients at once, and the memory of the server with 5,000 objects. Run it
+// with tools/sandbox: it makes shared memory and starts the server.
+#include "NTypes.h"
+#include "z7tShm.h"
+
+#include <benchmark/benchmark.h>
+
+#include <arpa/inet.h>
+#include <array>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <numeric>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr u16 serverPort = 0x3603;
+constexpr u16 echoPort = 0x3604;
+constexpr u32 objectCount = 5000;
+constexpr u32 blockSize = 1024 * 1024;
+constexpr const char* dictionary = "/tmp/dictionary.xml";
+
+// Return port, header and device; 160 bytes from offset 0 of object 0x400.
+using Request = std::array<u8, 26>;
+constexpr Request readCommand = { 0, 0, 10, 0, 0, 0, 1, 0, 0, 0, 3, 0, 0, 0, 0, 0, 160, 0, 0, 0, 0, 0, 0, 4, 0, 0 };
+constexpr size_t responseSize = 178;
+
+sockaddr_in address(u16 port)
+{
+    sockaddr_in result = {};
+    result.sin_family = AF_INET;
+    result.sin_port = htons(port);
+    result.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return result;
+}
+
+int boundSocket(u16 port)
+{
+    const int handle = socket(AF_INET, SOCK_DGRAM, 0);
+    const sockaddr_in own = address(port);
+    if (bind(handle, reinterpret_cast<const sockaddr*>(&own), sizeof own) != 0)
+        abort();
+    const timeval limit = { 1, 0 };
+    setsockopt(handle, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    return handle;
+}
+
+class Client
+{
+public:
+    explicit Client(u16 port) : mServer(address(port))
+    {
+        sockaddr_in own = {};
+        socklen_t size = sizeof own;
+        getsockname(mSocket, reinterpret_cast<sockaddr*>(&own), &size);
+        const u16 returnPort = ntohs(own.sin_port);
+        std::memcpy(mRequest.data(), &returnPort, sizeof returnPort);
+        mRequest[4] = std::accumulate(mRequest.begin(), mRequest.end(), u8(0)); // the checksum, which was 0
+    }
+    ~Client() { close(mSocket); }
+
+    bool ask()
+    {
+        std::array<u8, 2048> answer;
+        sendto(mSocket, mRequest.data(), mRequest.size(), 0, reinterpret_cast<const sockaddr*>(&mServer),
+               sizeof mServer);
+        return recv(mSocket, answer.data(), answer.size(), 0) == ssize_t(responseSize);
+    }
+
+private:
+    const int mSocket = boundSocket(0);
+    const sockaddr_in mServer;
+    Request mRequest = readCommand;
+};
+
+pid_t startProcess(void (*run)())
+{
+    const pid_t process = fork();
+    if (process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        run();
+        _exit(1);
+    }
+    return process;
+}
+
+void echo()
+{
+    const int handle = boundSocket(echoPort);
+    std::array<u8, 2048> buffer = {};
+    for (;;) {
+        sockaddr_in peer;
+        socklen_t size = sizeof peer;
+        if (recvfrom(handle, buffer.data(), buffer.size(), 0, reinterpret_cast<sockaddr*>(&peer), &size) > 0)
+            sendto(handle, buffer.data(), responseSize, 0, reinterpret_cast<const sockaddr*>(&peer), size);
+    }
+}
+
+// The objects that the server itself reads, the one of the benchmark, and as many others as a controller has.
+void makeController()
+{
+    shm_remove("GLOBAL"); // of an earlier run
+    void* const area = shmMu_initialize("GLOBAL", 2 * blockSize, SHM_ALLOC_PERSISTANT);
+    constexpr u32 ready = 1;
+    std::memcpy(shmMu_allocBlock(area, 7, blockSize), &ready, sizeof ready);
+
+    std::ofstream file(dictionary);
+    const auto object = [&](u32 id, u32 offset, const char* unit, u32 arrayLength) {
+        char name[32];
+        snprintf(name, sizeof name, "[%04x]Object", id);
+        file << "<Object id='" << id << "' r='1' w='1'><Name>" << name << "</Name><Link offset='" << offset
+             << "'/><Unit>" << unit << "</Unit><ArrayLength>" << arrayLength << "</ArrayLength></Object>\n";
+    };
+    file << "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'><Block id='7'>";
+    object(0x0000, 0, "UNIT_U32", 1);
+    object(0x0100, 4, "UNIT_U32", 1);
+    object(0x0105, 8, "UNIT_U32", 1);
+    object(0x0300, 16, "UNIT_STRING32", 1);
+    object(0x0400, 128, "UNIT_U32", 40);
+    for (u32 i = 5; i < objectCount; i++)
+        object(0x1000 + i, 512 + 8 * i, "UNIT_F64", 1);
+    file << "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>";
+}
+
+void runServer()
+{
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../bin/vx3Dnc";
+    if (!freopen("/tmp/vx3Dnc.out", "w", stdout))
+        return;
+    execl(program.c_str(), "vx3Dnc", ("-f=" + std::string(dictionary)).c_str(), nullptr);
+}
+
+pid_t server = 0;
+
+void ask(benchmark::State& state, u16 port)
+{
+    Client client(port);
+    for (auto _ : state) {
+        if (!client.ask()) {
+            state.SkipWithError("no answer, or a wrong one");
+            break;
+        }
+    }
+    state.SetItemsProcessed(state.iterations());
+}
+
+void bareEcho(benchmark::State& state)
+{
+    ask(state, echoPort);
+}
+
+void readObject(benchmark::State& state)
+{
+    ask(state, serverPort);
+}
+
+// In turns, so that both meet the same machine; "ratio" is the server's round trip by the echo's.
+void readObjectByBareEcho(benchmark::State& state)
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr int roundTrips = 500;
+    Client echoed(echoPort);
+    Client served(serverPort);
+    const auto measure = [&](Client& client) {
+        const Clock::time_point start = Clock::now();
+        for (int i = 0; i < roundTrips; i++) {
+            if (!client.ask())
+                state.SkipWithError("no answer, or a wrong one");
+        }
+        return std::chrono::duration<double>(Clock::now() - start).count();
+    };
+    double echoTime = 0;
+    double serverTime = 0;
+    for (auto _ : state) {
+        echoTime += measure(echoed);
+        serverTime += measure(served);
+    }
+    state.counters["ratio"] = serverTime / echoTime;
+}
+
+void residentMemory(benchmark::State& state)
+{
+    for (auto _ : state) { }
+    std::ifstream status("/proc/" + std::to_string(server) + "/status");
+    std::string word;
+    while (status >> word && word != "VmRSS:") { }
+    double kilobytes = 0;
+    status >> kilobytes;
+    state.counters["MB"] = kilobytes / 1024;
+}
+
+BENCHMARK(bareEcho)->UseRealTime()->Threads(1)->Threads(16);
+BENCHMARK(readObject)->UseRealTime()->Threads(1)->Threads(16);
+BENCHMARK(readObjectByBareEcho)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(residentMemory)->Iterations(1);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    makeController();
+    startProcess(echo);
+    server = startProcess(runServer);
+    for (int i = 0; !Client(serverPort).ask(); i++) {
+        if (i == 10) {
+            std::fputs("vx3Dnc doesn't answer\n", stderr);
+            return 1;
+        }
+        usleep(100000);
+    }
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    kill(server, SIGTERM);
+    return 0;
+}

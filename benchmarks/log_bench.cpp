@@ -1,0 +1,70 @@
+// A log line next to the same text through a plain buffered stream: a line into a file should take less than 3 us.
+#include "ICLogfile.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <string>
+
+namespace {
+
+constexpr char format[] = "Server 192.168.0.7:0x3603 : CMD %i received after %i ms.";
+
+struct TemporaryFile {
+    std::string name = "/tmp/log_benchXXXXXX";
+    TemporaryFile() { std::fclose(fdopen(mkstemp(name.data()), "w")); }
+    ~TemporaryFile() { std::remove(name.c_str()); }
+};
+
+double nsOfABufferedWrite()
+{
+    const TemporaryFile file;
+    std::FILE* const stream = std::fopen(file.name.c_str(), "w");
+    constexpr int lines = 200'000;
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < lines; ++i) {
+        std::fprintf(stream, format, i, 7);
+        std::fputc('\n', stream);
+    }
+    std::fflush(stream);
+    const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+    std::fclose(stream);
+    return spent.count() / lines;
+}
+
+template<class WriteLine>
+void measure(benchmark::State& state, WriteLine writeLine)
+{
+    const double plain = nsOfABufferedWrite();
+    const TemporaryFile file;
+    const std::unique_ptr<ICLogfile> log(
+        ICLogfile::createLogfile(ICLogfile::E_FileLog, QString::fromStdString(file.name), 0x3));
+    const auto start = std::chrono::steady_clock::now();
+    for (auto _ : state)
+        writeLine(log.get());
+    const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+    const double each = spent.count() / static_cast<double>(state.iterations());
+    state.counters["us"] = each / 1000;
+    state.counters["times_a_buffered_write"] = each / plain;
+}
+
+void formattedLine(benchmark::State& state)
+{
+    measure(state, [](ICLogfile* log) { log->printf(format, 4711, 7); });
+}
+
+void finishedText(benchmark::State& state)
+{
+    const QString text = QString::asprintf(format, 4711, 7);
+    measure(state, [&text](ICLogfile* log) { logText(log, text); });
+}
+
+BENCHMARK(formattedLine);
+BENCHMARK(finishedText);
+
+} // namespace
+
+BENCHMARK_MAIN();

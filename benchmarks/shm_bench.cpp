@@ -1,0 +1,53 @@
+// Finding an area and a block in it, as done on every access to an object, next to a plain read of memory: it should
+// take less than 50 ns.
+#include "z7tShm.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+namespace {
+
+constexpr u32 blocks = 40;
+constexpr char name[] = "BENCH";
+
+template<class Work>
+double nsOf(u64 times, Work work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    for (u64 i = 0; i < times; ++i)
+        work();
+    const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+    return spent.count() / static_cast<double>(times);
+}
+
+void findBlock(benchmark::State& state)
+{
+    void* const area = shmMu_initialize(name, 0x10000, SHM_ALLOC_NOPLUGINS);
+    shmMu_reset(area);
+    for (u32 id = 0; id < blocks; ++id)
+        shmMu_allocBlock(area, id, 100);
+    const u32 areaId = shmMu_shmId(area);
+    const u32 blockId = static_cast<u32>(state.range(0));
+    if (!shmMu_findBlock(area, blockId, 100)) {
+        state.SkipWithError("no shared memory");
+        return;
+    }
+
+    volatile u32 value = 1;
+    const double plain = nsOf(100'000'000, [&value] { benchmark::DoNotOptimize(value); });
+    const auto start = std::chrono::steady_clock::now();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(shmMu_findBlock(shm_getHandle(areaId), blockId, 100));
+    const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+    const double each = spent.count() / static_cast<double>(state.iterations());
+    state.counters["ns"] = each;
+    state.counters["times_a_memory_read"] = each / plain;
+    shm_remove(name);
+}
+
+BENCHMARK(findBlock)->ArgName("block")->Arg(0)->Arg(blocks / 2)->Arg(blocks - 1);
+
+} // namespace
+
+BENCHMARK_MAIN();

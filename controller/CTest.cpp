@@ -1,0 +1,27 @@
+// Entry of the controller program.
+#include "mainloop.h"
+
+#include <QCoreApplication>
+
+#include <cfenv>
+#include <csignal>
+#include <cstdio>
+#include <unistd.h>
+
+namespace {
+
+void sigfpe_handler(int signal)
+{
+    std::fprintf(stderr, "\n(" CONTROLLER_EDITION ") trap-handler: %s, No: %d\n", __func__, signal);
+    _exit(1);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    std::signal(SIGFPE, sigfpe_handler);
+    std::feclearexcept(FE_ALL_EXCEPT);
+    return runController(argc, argv);
+}

@@ -1,0 +1,36 @@
+// The cycle of the controller: the board's interrupt wakes the cyclic task, which runs the functions of all modules.
+#pragma once
+
+#include "NTypes.h"
+
+#include <atomic>
+
+namespace Cyclic {
+
+// The lists run in the order 0, 2 to 12, 1. Of the first two only the first function runs.
+enum te_cycle_function_id : int {
+    eCycle_FpgaRead = 0,
+    eCycle_FpgaWrite = 1,
+    eCycle_DriveErrors = 3,
+    eCycle_DriveStateMachine = 5,
+    eCycle_SetpointGenerator = 7,
+    eCycle_Nutrunner = 8,
+    eCycle_Application = 9,
+    eCycle_Scope = 10,
+    eCycle_EtherCAT = 12,
+};
+
+extern std::atomic<u32> CycleCounter; // cycles that the cyclic task has run; set to 0 when the interrupt is switched
+extern std::atomic<u32> IntCounter;   // calls of the interrupt handler
+
+u32 initModule(void*);
+void closeModule();
+
+void installRTFunction(void (*function)(), te_cycle_function_id list);
+void deinstallRTFunction(void (*function)(), te_cycle_function_id list);
+void enableCyclicTaskListExecution(bool enable);
+
+u32 init_interrupt_routine(void*);
+void release_irq_routine();
+
+} // namespace Cyclic

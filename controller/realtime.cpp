@@ -1,0 +1,467 @@
+// The controller's tasks, semaphores, interrupt and clock.
+//
+//   board interrupt -> interrupt task (50) -> handler -> cyclic task (40), then non-cyclic task (20) and modules (10)
+//
+// Every task stands in a slot of one table. A slot belongs to whoever changes its `owner` from one value to the next,
+// so a task that has run to its end and somebody who deletes it at that moment don't both release it, and neither
+// touches the next task in the same slot.
+#include "realtime.h"
+
+#include "commandline.h"
+#include "errorcodes.h"
+#include "log.h"
+#include "startstop.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace RealTime {
+
+std::atomic<int> ValidInterruptCount { 20 };
+RtInterrupt sInterruptDescripture;
+
+namespace {
+
+constexpr int cSlots = 18;
+constexpr int cInterruptSlot = 0;
+constexpr int cMainSlot = 1;
+constexpr int cFirstModuleSlot = 2;
+
+constexpr int cInterruptPriority = 50;
+constexpr u64 cInterruptTimeout = 100'000'000; // ns
+constexpr int cInterruptsUntilValid = 20;
+
+// --- Threads ---
+
+constexpr u32 cFree = 0;
+constexpr u32 cChanging = 1; // somebody fills or clears the slot
+constexpr u32 cFirstOwner = 2;
+
+struct ThreadSlot {
+    std::atomic<u32> owner { cFree }; // a number of its own for every thread that ever was here
+    char name[19];
+    RtTask task;
+    int pid;
+    bool deleteAtClose;
+    bool posix;
+    void (*entry)(void*);
+    void* argument;
+};
+ThreadSlot aThreads[cSlots];
+std::atomic<u32> nextOwner { cFirstOwner };
+std::atomic<u16> NoOfThreads { 1 }; // the interrupt task counts from the beginning
+
+bool isUsed(const ThreadSlot& slot)
+{
+    return slot.owner >= cFirstOwner;
+}
+
+template<size_t size>
+void copyName(char (&destination)[size], const char* name)
+{
+    std::snprintf(destination, size, "%s", name);
+}
+
+bool lockMemory()
+{
+    return mlockall(MCL_CURRENT | MCL_FUTURE) == 0;
+}
+
+thread_local ThreadSlot* ownSlot = nullptr; // of the calling task
+
+// Others end before their slot is free again. The calling task frees its slot first: nothing comes after its end.
+void release(ThreadSlot& slot, u32 owner)
+{
+    if (owner < cFirstOwner || !slot.owner.compare_exchange_strong(owner, cChanging))
+        return;
+    const bool isCaller = &slot == ownSlot;
+    if (!isCaller && !slot.posix)
+        rt_task_delete(&slot.task);
+    slot.name[0] = '\0';
+    slot.entry = nullptr;
+    --NoOfThreads;
+    slot.owner = cFree;
+    if (isCaller)
+        rt_task_delete(nullptr);
+}
+
+void runTask(void* itsSlot)
+{
+    ThreadSlot& slot = *static_cast<ThreadSlot*>(itsSlot);
+    ownSlot = &slot;
+    const u32 owner = slot.owner;
+    slot.pid = getpid();
+    lockMemory();
+    if (slot.entry != nullptr)
+        slot.entry(slot.argument);
+    release(slot, owner);
+    for (;;)
+        RT_sleepMS(1000); // somebody else is just releasing the slot and ends this task
+}
+
+ThreadSlot* claimSlot()
+{
+    for (int i = cFirstModuleSlot; i < cSlots; ++i) {
+        u32 expected = cFree;
+        if (aThreads[i].owner.compare_exchange_strong(expected, cChanging))
+            return &aThreads[i];
+    }
+    return nullptr;
+}
+
+} // namespace
+
+int RT_createThread(const char* name, int priority, bool, bool fpu, void (*entry)(void*), void* argument, bool posix,
+                    bool deleteAtClose)
+{
+    ThreadSlot* slot = claimSlot();
+    if (slot == nullptr) {
+        std::printf("\nrealtime::RT_createThread(). Too much threads!!!! Name: %s\n", name);
+        return 0;
+    }
+    copyName(slot->name, name);
+    slot->deleteAtClose = deleteAtClose;
+    slot->posix = posix;
+    slot->entry = entry;
+    slot->argument = argument;
+    slot->pid = getpid();
+    if (rt_task_create(&slot->task, slot->name, 0, posix ? 0 : priority, fpu ? cRT_TaskFpu : 0) != 0) {
+        slot->owner = cFree;
+        return 0;
+    }
+
+    // In use before it can run: a task that returns at once finds a slot to release.
+    RtTask task = slot->task;
+    ++NoOfThreads;
+    slot->owner = nextOwner++;
+    if ((posix ? rt_task_start(&task, entry, nullptr) : rt_task_start(&task, runTask, slot)) != 0) {
+        slot->posix = false; // so that the task goes with the slot
+        release(*slot, slot->owner);
+        return 0;
+    }
+    return static_cast<int>(slot - aThreads);
+}
+
+void RT_deleteThread(int slot)
+{
+    if (slot >= cFirstModuleSlot && slot < cSlots)
+        release(aThreads[slot], aThreads[slot].owner);
+}
+
+u16 getNoOfThreads()
+{
+    return NoOfThreads;
+}
+
+const char* getNameOfThread(u16 slot)
+{
+    return slot < cSlots ? aThreads[slot].name : "";
+}
+
+void setPID(u16 slot, int pid)
+{
+    if (slot < cSlots)
+        aThreads[slot].pid = pid;
+}
+
+int getPID(u16 slot)
+{
+    return slot < cSlots && isUsed(aThreads[slot]) ? aThreads[slot].pid : 0;
+}
+
+i64 getProcessedTime(u16 slot)
+{
+    if (slot >= cSlots || !isUsed(aThreads[slot]) || aThreads[slot].posix)
+        return 0;
+    RtTask task = aThreads[slot].task;
+    RtTaskInfo info;
+    return rt_task_inquire(&task, &info) == 0 ? static_cast<i64>(info.executionTime) : 0;
+}
+
+// --- Interrupt ---
+
+namespace {
+
+void (*pISRFunction)() = nullptr;
+
+void waitForInterrupt()
+{
+    rt_intr_enable(&sInterruptDescripture);
+    const int result = rt_intr_wait(&sInterruptDescripture, cInterruptTimeout);
+    if (result >= 0) {
+        if (ValidInterruptCount > 0)
+            --ValidInterruptCount;
+        return;
+    }
+    if (result != cRT_TimedOut)
+        rt_task_sleep(cInterruptTimeout); // the wait itself failed: don't spin above everybody
+    Log::trace(NCmdLine::cDebugInformation, "\n... isr-timeout: %d\n", result);
+    ValidInterruptCount = cInterruptsUntilValid;
+}
+
+void runInterruptTask(void*)
+{
+    setPID(cInterruptSlot, getpid());
+    for (;;) {
+        waitForInterrupt();
+        if (pISRFunction != nullptr)
+            pISRFunction();
+    }
+}
+
+} // namespace
+
+int RT_installISR(const char* name, void (*handler)(), int irq)
+{
+    ThreadSlot& slot = aThreads[cInterruptSlot];
+    pISRFunction = handler;
+    copyName(slot.name, name);
+    slot.deleteAtClose = false;
+    slot.posix = false;
+    const int lineError = rt_intr_create(&sInterruptDescripture, "ZF4_IRQ", irq, cRT_InterruptNoAutoEnable);
+    slot.owner = nextOwner++;
+    rt_intr_disable(&sInterruptDescripture);
+    if (lineError != 0) {
+        std::printf("\n!!! error interrupt create: %d\n", lineError);
+        return lineError;
+    }
+    int taskError = rt_task_create(&slot.task, name, 0, cInterruptPriority, 0);
+    if (taskError == 0)
+        taskError = rt_task_start(&slot.task, runInterruptTask, nullptr);
+    if (taskError != 0)
+        std::printf("\n!!! error interrupt task create: %d\n", taskError);
+    return taskError;
+}
+
+int RT_deinstallISR()
+{
+    rt_intr_disable(&sInterruptDescripture);
+    rt_task_delete(&aThreads[cInterruptSlot].task);
+    pISRFunction = nullptr;
+    return 0;
+}
+
+// --- Semaphores ---
+
+namespace {
+
+struct SemaphorSlot {
+    std::atomic<bool> used { false };
+    RtSemaphore semaphor;
+};
+SemaphorSlot aSemaphors[cSlots];
+
+SemaphorSlot* usedSemaphor(int slot)
+{
+    return slot >= 0 && slot < cSlots && aSemaphors[slot].used ? &aSemaphors[slot] : nullptr;
+}
+
+} // namespace
+
+int RT_createSemaphor(const char* name)
+{
+    const auto slot = std::find_if(std::begin(aSemaphors), std::end(aSemaphors), [](auto& s) { return !s.used; });
+    if (slot == std::end(aSemaphors) || rt_sem_create(&slot->semaphor, name, 0, cRT_WaitFifo) != 0)
+        return 0;
+    slot->used = true;
+    return static_cast<int>(slot - aSemaphors);
+}
+
+void RT_deleteSemaphor(int slot)
+{
+    if (SemaphorSlot* used = usedSemaphor(slot))
+        used->used = false;
+}
+
+void RT_waitSemaphor(int slot)
+{
+    if (SemaphorSlot* used = usedSemaphor(slot))
+        rt_sem_p(&used->semaphor, cRT_Infinite);
+}
+
+void RT_wakeUp(int slot)
+{
+    if (SemaphorSlot* used = usedSemaphor(slot))
+        rt_sem_broadcast(&used->semaphor);
+}
+
+void RT_waitNextRTCycle()
+{
+    RT_waitSemaphor(cCyclicSemaphor);
+}
+
+void RT_waitNextNRTCycle()
+{
+    RT_waitSemaphor(cNonCyclicSemaphor);
+}
+
+// --- Byte queues ---
+
+namespace {
+
+constexpr u32 cFifoSize = 65536;
+constexpr u32 cFifoCapacity = cFifoSize - 1;
+constexpr int cFifos = 4;
+
+// A writer reserves its range in one step and copies without caring about others. The last one who is writing shows the
+// reader everything up to the end of what was reserved, so a writer who is interrupted delays the reader, but never
+// another writer. Positions count on for ever; the place in the ring is their remainder.
+struct RtFifo {
+    struct Writing {
+        u32 reserved;
+        u32 writers;
+    };
+    char data[cFifoSize];
+    std::atomic<Writing> writing { Writing { 0, 0 } };
+    std::atomic<u32> published { 0 };
+    std::atomic<u32> read { 0 };
+    std::atomic<bool> open { false };
+
+    void clear()
+    {
+        writing = Writing { 0, 0 };
+        published = read = 0;
+    }
+
+    void write(const char* bytes, u32 length)
+    {
+        Writing old = writing;
+        u32 fitting;
+        do {
+            fitting = std::min(length, cFifoCapacity - (old.reserved - read));
+        } while (!writing.compare_exchange_weak(old, { old.reserved + fitting, old.writers + 1 }));
+
+        const u32 begin = old.reserved % cFifoSize;
+        const u32 untilEnd = std::min(fitting, cFifoSize - begin);
+        std::memcpy(data + begin, bytes, untilEnd);
+        std::memcpy(data, bytes + untilEnd, fitting - untilEnd);
+
+        old = writing;
+        while (!writing.compare_exchange_weak(old, { old.reserved, old.writers - 1 })) { }
+        if (old.writers == 1)
+            publish(old.reserved);
+    }
+
+    void publish(u32 end)
+    {
+        u32 old = published;
+        while (static_cast<i32>(end - old) > 0 && !published.compare_exchange_weak(old, end)) { }
+    }
+
+    u32 take(char* buffer, u32 max)
+    {
+        const u32 position = read;
+        const u32 length = std::min(max, published - position);
+        const u32 begin = position % cFifoSize;
+        const u32 untilEnd = std::min(length, cFifoSize - begin);
+        std::memcpy(buffer, data + begin, untilEnd);
+        std::memcpy(buffer + untilEnd, data, length - untilEnd);
+        read = position + length;
+        return length;
+    }
+};
+static_assert(std::atomic<RtFifo::Writing>::is_always_lock_free);
+RtFifo Fifo[cFifos];
+
+RtFifo* openFifo(int fifo)
+{
+    return fifo >= 0 && fifo < cFifos && Fifo[fifo].open ? &Fifo[fifo] : nullptr;
+}
+
+} // namespace
+
+int RT_OpenRTF()
+{
+    for (int i = 0; i < cFifos; ++i) {
+        if (Fifo[i].open)
+            continue;
+        Fifo[i].clear();
+        Fifo[i].open = true;
+        return i;
+    }
+    return eERR_RTimeFifo;
+}
+
+int RT_CloseRTF(int fifo)
+{
+    if (RtFifo* open = openFifo(fifo))
+        open->open = false;
+    return 0;
+}
+
+int RT_WriteRTF(int fifo, const char* data, int length)
+{
+    RtFifo* open = openFifo(fifo);
+    if (open != nullptr && length > 0)
+        open->write(data, static_cast<u32>(length));
+    return 0;
+}
+
+int RT_ReadRTF(int fifo, char* buffer, int maxLength, int)
+{
+    RtFifo* open = openFifo(fifo);
+    if (open == nullptr)
+        return 0;
+    if (open->published == open->read) {
+        RT_sleepMS(1000);
+        return 0;
+    }
+    const u32 length = open->take(buffer, static_cast<u32>(std::max(maxLength, 0)));
+    buffer[length] = '\0';
+    return static_cast<int>(length);
+}
+
+// --- Time ---
+
+i64 RT_getTimeNS()
+{
+    return rt_timer_ticks2ns(static_cast<i64>(rt_timer_read()));
+}
+
+void RT_sleepNS(i64 ns)
+{
+    rt_task_sleep(static_cast<u64>(std::max<i64>(rt_timer_ns2ticks(ns), 0)));
+}
+
+void RT_sleepMS(int ms)
+{
+    RT_sleepNS(ms * i64 { 1'000'000 });
+}
+
+// --- Module ---
+
+u32 initModule(void*)
+{
+    if (!lockMemory()) {
+        std::perror("mlockall() fehlgeschlagen");
+        return 0xFFFFFFFF;
+    }
+
+    ThreadSlot& mainThread = aThreads[cMainSlot];
+    copyName(mainThread.name, "MAIN");
+    mainThread.pid = getpid();
+    mainThread.posix = true;
+    mainThread.deleteAtClose = false;
+    mainThread.owner = nextOwner++;
+    ++NoOfThreads;
+
+    // The names are the wrong way round and stay so: the cyclic task waits for the second.
+    RT_createSemaphor("S_RT");
+    RT_createSemaphor("S_NRT");
+
+    StartStop::QueueShutDownFunction(closeModule, "RealTime");
+    return 0;
+}
+
+void closeModule()
+{
+    for (ThreadSlot& slot : aThreads) {
+        if (isUsed(slot) && slot.deleteAtClose)
+            release(slot, slot.owner);
+    }
+}
+
+} // namespace RealTime

@@ -1,0 +1,178 @@
+// Maps the controller's records in shared memory and fills them from "parameter.xml".
+//
+// The file completes itself: a parameter that is missing gets its default, in the record and in the file, and the start
+// ends with eERR_WrongParameterValue. The next start finds them all.
+#include "target.h"
+
+#include "CParamReader.h"
+#include "CStr.h"
+#include "commandline.h"
+#include "realtime.h"
+#include "startstop.h"
+#include "z7tShm.h"
+#include "zfbus4.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+namespace TG {
+
+void* pShMem = nullptr;
+CParamFile* pcParamFile = nullptr;
+
+tsDictionaryData* psDictionaryData = nullptr;
+tsProgramConfig* psProgramConfig = nullptr;
+tsProgramInitData* psProgramInitData = nullptr;
+tsProgramData* psProgramData = nullptr;
+tsMachineConfig* psMachineConfig = nullptr;
+tsMachineInitData* psMachineInitData = nullptr;
+tsMachineData* psMachineData = nullptr;
+
+u8* psInputs = nullptr;
+u8* psOutputs = nullptr;
+
+namespace {
+
+tsDrivePointers drivePointers[cMaxDrives];
+
+constexpr u32 cDictionaryVersion = 0x102;
+constexpr u32 cHostsUseSemaphors = 1; // bit 0 of the feature set
+
+// Every block begins at 0. The pointer stays null when there is no such block.
+template<typename Record>
+bool mapCleared(Record*& record, NShMem::EBlock id)
+{
+    record = static_cast<Record*>(NShMem::findBlock(id));
+    if (record == nullptr)
+        return false;
+    std::memset(static_cast<void*>(record), 0, NShMem::blockSize(id));
+    return true;
+}
+
+u32 loadDictionary()
+{
+    if (!mapCleared(psDictionaryData, NShMem::eBlock_Dictionary))
+        return eERR_ShmNotFound;
+    psDictionaryData->eO0001_objDictVersion = cDictionaryVersion;
+    CStr::toUtf16(QStringLiteral("BRENNA_OBJECT_DICTIONARY"), psDictionaryData->eO0002_objDictName,
+                  sizeof psDictionaryData->eO0002_objDictName);
+    psDictionaryData->eO0003_objFeatureSet = cHostsUseSemaphors;
+    return 0;
+}
+
+u32 loadMachineConfig()
+{
+    if (!mapCleared(psMachineConfig, NShMem::eBlock_MachineConfig))
+        return eERR_ShmNotFound;
+    tsMachineConfig& config = *psMachineConfig;
+    CParamReader reader(pcParamFile, QStringLiteral("MACHINE_CONFIG"));
+    config.Version = reader.read<u32>("Version", 1);
+    CStr::toUtf16(NCmdLine::sCmdLine.MachineName, config.Name, sizeof config.Name);
+    config.VX2_Drives = std::min(reader.read<u16>("VX2_Drives", cMaxDrives), cMaxDrives);
+
+    // The controller has neither drives nor a power unit of the current family. Their parameters stay in the file.
+    reader.read<u16>("VX3_Drives", 0);
+    reader.read<u16>("VX3_Power", 0);
+    config.TotalDrives = config.VX2_Drives;
+    return reader.result();
+}
+
+u32 loadMachineData()
+{
+    if (!mapCleared(psMachineData, NShMem::eBlock_MachineActual))
+        return eERR_ShmNotFound;
+    tsMachineData& data = *psMachineData;
+    if (psMachineConfig != nullptr) {
+        data.ActiveDrives = std::min(psMachineConfig->TotalDrives, cMaxDrives);
+        data.VX2_Drives = psMachineConfig->VX2_Drives;
+        data.VX3_Drives = psMachineConfig->VX3_Drives;
+        data.VX3_Power = psMachineConfig->VX3_Power;
+    }
+    CParamReader reader(pcParamFile, QStringLiteral("MACHINE_DATA"));
+    data.Paramized = reader.read<u32>("Paramized", 0);
+    data.runtime_application = reader.read<i32>("runtime_application", 0);
+    return reader.result();
+}
+
+template<auto& record, NShMem::EBlock id>
+u32 clear()
+{
+    return mapCleared(record, id) ? 0 : u32 { eERR_ShmNotFound };
+}
+
+// In this order: later blocks use what earlier ones have loaded.
+constexpr u32 (*blocks[])() = {
+    loadDictionary,
+    clear<psProgramConfig, NShMem::eBlock_ProgramConfig>,
+    loadMachineConfig,
+    clear<psProgramInitData, NShMem::eBlock_ProgramInit>,
+    clear<psMachineInitData, NShMem::eBlock_MachineInit>,
+    clear<psProgramData, NShMem::eBlock_ProgramActual>,
+    loadMachineData,
+};
+
+} // namespace
+
+u32 LoadParameter()
+{
+    u32 result = 0;
+    for (const auto load : blocks) {
+        const u32 error = load();
+        if (result == 0)
+            result = error;
+    }
+    return result;
+}
+
+tsDrivePointers& getDrivePointers(u16 drive)
+{
+    return drivePointers[drive];
+}
+
+// --- Module ---
+
+u32 initModule(void*)
+{
+    std::printf("\ntarget::initModule <<<<<<<<<<<<<<");
+    pShMem = shm_getHandleByName(NShMem::cSHM_GlobalMemoryName);
+    if (pShMem == nullptr)
+        return eERR_ShmNotFound;
+
+    pcParamFile = new CParamFile;
+    pcParamFile->openParamFile(true, QStringLiteral("parameter.xml"), true);
+    StartStop::QueueShutDownFunction(closeModule, "Target");
+
+    const u32 result = LoadParameter();
+    psOutputs = NZfbus4::pIO_Out;
+    psInputs = NZfbus4::pIO_In == nullptr ? nullptr : NZfbus4::pIO_In + offsetof(NZfbus4::tsIoInImage, inputs);
+    if (psMachineData != nullptr)
+        psMachineData->Paramized = 1;
+    if (psDictionaryData != nullptr)
+        psDictionaryData->eO0000_objDictClass = 1;
+    std::printf("\ntarget::initModule. result: %d, 0x%x >>>>>>>>>>>>>>", static_cast<int>(result), result);
+    return result;
+}
+
+void closeModule()
+{
+    RealTime::closeModule(); // threads that other modules have left running still work on the blocks
+
+    if (psDictionaryData != nullptr)
+        psDictionaryData->eO0000_objDictClass = 0;
+    delete pcParamFile;
+    pcParamFile = nullptr;
+
+    psDictionaryData = nullptr;
+    psProgramConfig = nullptr;
+    psProgramInitData = nullptr;
+    psProgramData = nullptr;
+    psMachineConfig = nullptr;
+    psMachineInitData = nullptr;
+    psMachineData = nullptr;
+    psInputs = nullptr;
+    psOutputs = nullptr;
+    std::fill(std::begin(drivePointers), std::end(drivePointers), tsDrivePointers {});
+}
+
+} // namespace TG

@@ -1,0 +1,189 @@
+// The files of `motionctl -create`, read back by the readers that their users have.
+#include "CCreateObjectDictionary.h"
+#include "CZor7ConfigFactory.h"
+#include "NZor7XmlTags.h"
+#include "commandline.h"
+#include "dictionaryrecord.h"
+#include "errorcodes.h"
+#include "machinerecords.h"
+#include "programrecords.h"
+#include "shmem.h"
+#include "typeplateobjects.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+
+#include <memory>
+
+namespace {
+
+template<typename Map>
+Map load(ICZor7Config* newReader, const QString& fileName)
+{
+    const std::unique_ptr<ICZor7Config> reader(newReader);
+    EXPECT_TRUE(reader->loadConfig(CCreateObjectDictionary::path(fileName))) << qPrintable(reader->lastErrorMessage());
+    EXPECT_FALSE(reader->hasWarnings());
+    return reader->confData().value<Map>();
+}
+
+struct Export : testing::Test {
+    void SetUp() override { QDir().mkpath("/opt/QUILLON/etc/conf"); }
+};
+
+// The records are packed, and gtest takes references: the fields go through a copy.
+u32 number(u32 field)
+{
+    return field;
+}
+
+// Every row of the table must come out of the dictionary as it went in.
+template<size_t rows>
+int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem::Row (&table)[rows])
+{
+    int objects = 0;
+    u32 dimensionSize = 1, dimensionCount = 1;
+    for (const NShMem::Row& row : table) {
+        if (row.kind == NShMem::Row::eDimension)
+            dimensionSize = row.size, dimensionCount = row.count;
+        if (row.kind == NShMem::Row::eEnd)
+            dimensionSize = 1, dimensionCount = 1; // nothing follows inside
+        if (row.kind != NShMem::Row::eObject)
+            continue;
+        ++objects;
+        const NZor7Config::SObjectMapping mapping = dictionary.objects.value(row.index);
+        EXPECT_EQ(mapping.name, QString::asprintf("[%04X]%s", row.index, row.name));
+        EXPECT_EQ(mapping.sharedMemory, "GLOBAL") << row.name;
+        EXPECT_EQ(number(mapping.object.blockId), block) << row.name;
+        EXPECT_EQ(number(mapping.object.offset), row.offset) << row.name;
+        EXPECT_EQ(number(mapping.object.unit), row.unit) << row.name;
+        EXPECT_EQ(number(mapping.object.arrayLength), row.count == 0 ? 1 : row.count) << row.name;
+        EXPECT_EQ(number(mapping.object.dimSize), dimensionSize) << row.name;
+        EXPECT_EQ(number(mapping.object.dimCount), dimensionCount) << row.name;
+    }
+    return objects;
+}
+
+} // namespace
+
+TEST_F(Export, DescribesEverySegmentWithItsBlocks)
+{
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const struct {
+        const char *file, *segment;
+        int blocks;
+    } files[] = { { "shm_br_v1.xml", "GLOBAL", 38 }, { "shm_zf4.xml", "ZFBUS4", 4 }, { "ETHCAT.xml", "ETHCAT", 1 } };
+    for (const auto& f : files) {
+        const auto segments =
+            load<NZor7Config::TSharedMemoryMap>(CZor7ConfigFactory::createSharedMemoryConfig(nullptr), f.file);
+        ASSERT_EQ(segments.keys(), QStringList { f.segment });
+        EXPECT_EQ(segments[f.segment].blocks.size(), f.blocks);
+        for (const auto& block : NShMem::ShMemBlocks) {
+            if (f.blocks != 38)
+                break;
+            EXPECT_EQ(segments[f.segment].blocks[block.id].name, block.name);
+            EXPECT_EQ(segments[f.segment].blocks[block.id].size, block.size);
+        }
+    }
+}
+
+TEST_F(Export, DescribesEveryFieldOfTheRecords)
+{
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const auto dictionaries = load<NZor7Config::TMappingDictionaryMap>(
+        CZor7ConfigFactory::createObjectServerConfig(nullptr), "BrennaDictionary_V1.xml");
+    ASSERT_EQ(dictionaries.keys(), QList<u32> { 0 });
+    const NZor7Config::SDictionary& dictionary = dictionaries[0];
+    EXPECT_EQ(dictionary.name, "mainOdict");
+    EXPECT_EQ(dictionary.objects.size(), NShMem::NrOfObjects);
+
+    EXPECT_EQ(compare(dictionary, 0, TG::dictionaryObjects), 4);
+    EXPECT_EQ(compare(dictionary, 1, NTypePlate::typePlateObjects), 8);
+    EXPECT_EQ(compare(dictionary, 2, TG::programConfigObjects), 17);
+    EXPECT_EQ(compare(dictionary, 3, TG::machineConfigObjects), 3);
+    EXPECT_EQ(compare(dictionary, 6, TG::programInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 7, TG::machineInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 10, TG::programDataObjects), 4);
+    EXPECT_EQ(compare(dictionary, 11, TG::machineDataObjects), 35);
+
+    // As other programs know them
+    EXPECT_EQ(number(dictionary.objects.value(0x222).object.offset), 200u);
+    EXPECT_EQ(number(dictionary.objects.value(0x222).object.dimSize), 128u);
+    EXPECT_EQ(number(dictionary.objects.value(0xB28).object.offset), 120u);
+    EXPECT_EQ(number(dictionary.objects.value(0xB1C).object.arrayLength), 24u);
+    EXPECT_EQ(number(dictionary.objects.value(0x115).object.offset), 14u);
+}
+
+TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)
+{
+    struct Record {
+        u16 head;
+        u16 state[3];
+        u32 mode;
+    };
+    static constexpr NShMem::BitName bits[] = { { 11, "Late" }, { 5, "Early", true } };
+    static constexpr NShMem::ValueName values[] = { { 3, "three" }, { -1, "none" } };
+    static constexpr NShMem::Row table[] = {
+        NShMem::group("OUTER"),
+        NShMem::dimension(12, 2),
+        Z7_OBJECT(0x340F, UNIT_U16, Record, state).with(bits),
+        Z7_OBJECT_NAMED("low byte", 0x10000, UNIT_U8, Record, mode).with(values),
+        NShMem::end(),
+        NShMem::end(),
+    };
+    static_assert(NShMem::isSound(table, 24));
+    static_assert(!NShMem::isSound(table, 23), "the second element reaches beyond the block");
+
+    u32 result = 1;
+    const auto writer = std::make_unique<CCreateObjectDictionary>("block.xml", result);
+    ASSERT_EQ(result, 0u);
+    NShMem::of = writer.get();
+    NShMem::writeBlock(13, table);
+    NShMem::of = nullptr;
+    ASSERT_EQ(writer->finish(), 0u);
+    QFile file("/opt/QUILLON/etc/conf/block.xml");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    EXPECT_EQ(QString::fromUtf16(reinterpret_cast<const u16*>(bytes.constData()), bytes.size() / 2), R"(
+<Block id="13">
+    <Group>
+        <Name>OUTER</Name>
+        <Dimension elementsize="12" count="2">
+            <Object id="0x340f">
+                <Name>[340F]state</Name>
+                <Unit>UNIT_U16</Unit>
+                <BitSet>
+                    <Bit pos="5" invert="true">(05)Early</Bit>
+                    <Bit pos="11" invert="false">(11)Late</Bit>
+                </BitSet>
+                <Link offset="0x2"/>
+                <ArrayLength>0x3</ArrayLength>
+            </Object>
+            <Object id="0x10000">
+                <Name>[10000]low byte</Name>
+                <Unit>UNIT_U8</Unit>
+                <Enum>
+                    <Item value="-1">(-1)none</Item>
+                    <Item value="3">(03)three</Item>
+                </Enum>
+                <Link offset="0x8"/>
+            </Object>
+        </Dimension>
+    </Group>
+</Block>
+)");
+}
+
+TEST_F(Export, FailsWhenAFileCannotBeWrittenButWritesTheOthers)
+{
+    std::snprintf(NCmdLine::sCmdLine.ProjectName, sizeof NCmdLine::sCmdLine.ProjectName, "p1");
+    EXPECT_EQ(NShMem::writeObjDictionary(), int { eERR_CreateXMLFile }) << "the project has no folder";
+
+    const QString folder = "/opt/QUILLON/configurations/p1/conf/";
+    QDir().mkpath(folder + "shm_br_v1.xml"); // a folder is in its way
+    EXPECT_EQ(NShMem::writeObjDictionary(), int { eERR_CreateXMLFile });
+    EXPECT_TRUE(QFileInfo(folder + "BrennaDictionary_V1.xml").isFile());
+    QDir().rmdir(folder + "shm_br_v1.xml");
+    EXPECT_EQ(NShMem::writeObjDictionary(), 0);
+}

@@ -1,0 +1,122 @@
+// The process image at start and stop.
+#include "CParamFile.h"
+#include "commandline.h"
+#include "errorcodes.h"
+#include "realtime.h"
+#include "shmem.h"
+#include "target.h"
+#include "z7tShm.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include <cstring>
+
+namespace {
+
+constexpr u32 cNone = 0xFFFF;
+
+struct ProcessImage : testing::Test {
+    void SetUp() override
+    {
+        rt_sim_drive_clock();
+        QDir().mkpath("/QUILLON/param");
+        ASSERT_EQ(RealTime::initModule(nullptr), 0u);
+    }
+    // All blocks but one, full of what an earlier program has left there.
+    static void createBlocks(u32 missing = cNone)
+    {
+        void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
+        for (const auto& block : NShMem::ShMemBlocks) {
+            if (block.id == missing)
+                continue;
+            void* memory = shmMu_allocBlock(global, block.id, block.size);
+            ASSERT_NE(memory, nullptr);
+            std::memset(memory, 0xAA, block.size);
+        }
+    }
+    static void setParameter(const char* group, const char* key, u16 value)
+    {
+        CParamFile file;
+        file.openParamFile(true, "parameter.xml", true);
+        file.setValue(group, key, value, false, 1.0);
+    }
+    static u32 restart()
+    {
+        TG::closeModule();
+        return TG::initModule(nullptr);
+    }
+};
+
+} // namespace
+
+TEST_F(ProcessImage, NeedsASecondStartAfterItHasCompletedTheParameters)
+{
+    createBlocks();
+    EXPECT_EQ(TG::initModule(nullptr), u32 { eERR_WrongParameterValue });
+    EXPECT_EQ(restart(), 0u);
+
+    EXPECT_EQ(TG::psDictionaryData->eO0000_objDictClass, 1u);
+    EXPECT_EQ(TG::psDictionaryData->eO0001_objDictVersion, 258u);
+    EXPECT_EQ(QString::fromUtf16(TG::psDictionaryData->eO0002_objDictName), "BRENNA_OBJECT_DICTIONARY");
+    EXPECT_EQ(TG::psDictionaryData->eO0003_objFeatureSet, 1u);
+    EXPECT_EQ(TG::psMachineConfig->Version, 1u);
+    EXPECT_EQ(TG::psMachineData->ActiveDrives, 8);
+    EXPECT_EQ(TG::psMachineData->VX2_Drives, 8);
+    EXPECT_EQ(TG::psMachineData->MachineState, 0u);
+    EXPECT_EQ(TG::psMachineData->Paramized, 1u);
+    EXPECT_EQ(TG::psProgramData->eO0A01_State, 0u);
+    EXPECT_EQ(TG::psProgramConfig->VX2SERVER.reserved[115], 0);
+}
+
+TEST_F(ProcessImage, HasAtMostEightDrivesAllOfTheOlderFamily)
+{
+    createBlocks();
+    setParameter("MACHINE_CONFIG", "VX2_Drives", 12);
+    setParameter("MACHINE_CONFIG", "VX3_Drives", 2);
+    setParameter("MACHINE_CONFIG", "VX3_Power", 1);
+    NCmdLine::sCmdLine.MachineName = QString(40, 'n');
+    TG::initModule(nullptr);
+    EXPECT_EQ(TG::psMachineConfig->VX2_Drives, 8);
+    EXPECT_EQ(TG::psMachineConfig->TotalDrives, 8);
+    EXPECT_EQ(TG::psMachineData->ActiveDrives, 8);
+    EXPECT_EQ(TG::psMachineData->VX3_Drives, 0);
+    EXPECT_EQ(TG::psMachineData->VX3_Power, 0);
+    EXPECT_EQ(QString::fromUtf16(TG::psMachineConfig->Name), QString(31, 'n'));
+}
+
+TEST_F(ProcessImage, IsFilledAsFarAsThereAreBlocks)
+{
+    createBlocks(NShMem::eBlock_MachineConfig);
+    EXPECT_EQ(TG::initModule(nullptr), u32 { eERR_ShmNotFound });
+    EXPECT_EQ(TG::psMachineConfig, nullptr);
+    EXPECT_EQ(TG::psDictionaryData->eO0000_objDictClass, 1u);
+    EXPECT_EQ(TG::psMachineData->ActiveDrives, 0);
+    EXPECT_EQ(TG::psProgramInitData->Version, 0u);
+}
+
+TEST_F(ProcessImage, DoesNotStartWithoutItsSegment)
+{
+    EXPECT_EQ(TG::initModule(nullptr), u32 { eERR_ShmNotFound });
+    EXPECT_EQ(TG::pcParamFile, nullptr);
+}
+
+TEST_F(ProcessImage, EndsTheThreadsThatUseItBeforeItCloses)
+{
+    createBlocks();
+    TG::initModule(nullptr);
+    const auto useBlocks = [](void*) {
+        for (;;) {
+            ++TG::psMachineData->runtime_application;
+            RealTime::RT_sleepMS(1);
+        }
+    };
+    ASSERT_NE(RealTime::RT_createThread("module", 10, false, false, useBlocks, nullptr, false, true), 0);
+    RealTime::RT_sleepMS(10);
+    const u16 threads = RealTime::getNoOfThreads();
+    TG::closeModule();
+    EXPECT_EQ(RealTime::getNoOfThreads(), threads - 1);
+    EXPECT_EQ(static_cast<TG::tsDictionaryData*>(NShMem::findBlock(0))->eO0000_objDictClass, 0u);
+    RealTime::RT_sleepMS(10);
+}

@@ -1,0 +1,43 @@
+// The log as handler, order list and executer see it. Most of their lines tell of datagrams, and anybody on the network
+// can send as many as he likes: some lines are written in any ten seconds and the others counted, so that no client
+// fills the disk. Whoever switches a trace on gets every line.
+#pragma once
+
+#include "ICLogfile.h"
+
+#include <QElapsedTimer>
+#include <QMutex>
+
+class CClientLog : public ICLogfile
+{
+public:
+    explicit CClientLog(ICLogfile& log) : mLog(log) { }
+    ~CClientLog() override;
+
+    void startLimit(); // before it, at the start of the server, every line is written
+
+    bool isPreLogfile() const override { return mLog.isPreLogfile(); }
+    QString ipString(const QHostAddress& host, quint16 port) const override { return mLog.ipString(host, port); }
+    QString fileName() const override { return mLog.fileName(); }
+    bool doTrace(unsigned int mask) const override { return mLog.doTrace(mask); }
+    unsigned int mode() const override { return mLog.mode(); }
+    void setNewMode(unsigned int mode) override { mLog.setNewMode(mode); }
+
+    void printf(QString format, ...) override;
+    void printf(unsigned int mask, QString format, ...) override;
+    void vprintf(QString format, va_list arguments) override;
+    void writeText(const QString& text) override;
+
+    void traceAsciiData(const unsigned char* data, quint16 length, QString prefix) override;
+    void printfMessageBoard(QString format, ...) override;
+    void postText(const QString& text) override { mLog.postText(text); }
+
+private:
+    bool mayWrite();
+    void tellLeftOut();
+
+    ICLogfile& mLog;
+    QMutex mMutex;        // guards the lines counted: the trace is switched by another thread
+    QElapsedTimer mSince; // invalid: without limit
+    int mLines = 0;
+};

@@ -35,8 +35,8 @@ TEST(SafeFile, TellsWhichFileItCannotWriteTo)
         QString path;
         QString reason;
     } cases[] = {
-        { "/sys/kernel/uevent_seqnum", "Read-only file system" },
-        { "/sys/kernel/%2", "Read-only file system" },
+        { TEST_DATA_DIR "/devices.xml", "Read-only file system" },
+        { TEST_DATA_DIR "/%2", "Read-only file system" },
         { "/tmp/missing/a.xml", "No such file or directory" },
         { "/tmp/directory", "Is a directory" },
         { "/dev/null", "It is not a regular file" },

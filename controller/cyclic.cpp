@@ -14,6 +14,7 @@
 #include "log.h"
 #include "qn047100001.h"
 #include "realtime.h"
+#include "shmem.h"
 #include "startstop.h"
 #include "target.h"
 #include "z7tShm.h"
@@ -238,6 +239,8 @@ u32 initModule(void*)
     }
     if (shm_getHandleByName("GLOBAL") == nullptr || TG::psMachineData == nullptr)
         return eERR_ShmNotFound;
+    if (NFPGA::psFPGA == nullptr)
+        NFPGA::psFPGA = static_cast<NFPGA::tsFPGA*>(NShMem::findBlock(NShMem::eBlock_FPGA));
     if (init_interrupt_routine(nullptr) != 0)
         return eERR_InstallIsr;
     CyclicThreadId = RealTime::RT_createThread("T_CYC", 40, true, true, CyclicThread, nullptr, false, true);

@@ -1,4 +1,4 @@
-// Exchanges the images of the FPGA board with the drive bus, once a cycle.
+// The images of the FPGA board and the switches of their exchange.
 #include "fpga.h"
 
 namespace NFPGA {

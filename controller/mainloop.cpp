@@ -27,6 +27,8 @@
 
 #include <cstdio>
 #include <optional>
+#include <sys/socket.h>
+#include <sys/un.h>
 
 namespace {
 
@@ -53,6 +55,16 @@ constexpr Module cModules[] = {
     { "Cyclic", Cyclic::initModule },
     { "NCyclic", NCyclic::initModule },
 };
+
+// A second controller would clear the images of the drives that the first one moves. The name belongs to this process
+// until it ends, however it ends.
+bool isOnlyController()
+{
+    constexpr sockaddr_un cName { AF_UNIX, "\0motionctl" };
+    static const int owner = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    static const bool isOwner = bind(owner, reinterpret_cast<const sockaddr*>(&cName), sizeof cName) == 0;
+    return isOwner;
+}
 
 u32 startModules()
 {
@@ -265,6 +277,10 @@ int runController(int argc, char** argv)
     if (executeCommandLine(argc, argv, exportResult))
         return exitStatusOf(exportResult);
 
+    if (!isOnlyController()) {
+        std::puts("\n!!!! startup failed. motionctl is running already");
+        return 1;
+    }
     if (const u32 error = startModules()) {
         StartStop::DoShutDown();
         return exitStatusOf(error);

@@ -13,6 +13,7 @@
 #include "startstop.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <sys/mman.h>
@@ -112,6 +113,20 @@ ThreadSlot* claimSlot()
     return nullptr;
 }
 
+// A task that has run to its end frees its slot first and its name a moment later, so a taken name gets a little time.
+int createTask(ThreadSlot& slot, int priority, int mode)
+{
+    constexpr int cAttempts = 100;
+    int result = 0;
+    for (int i = 0; i < cAttempts; ++i) {
+        result = rt_task_create(&slot.task, slot.name, 0, priority, mode);
+        if (result != -EEXIST)
+            break;
+        usleep(1000); // no wait of the framework: the caller must not end while it holds the slot
+    }
+    return result;
+}
+
 } // namespace
 
 int RT_createThread(const char* name, int priority, bool, bool fpu, void (*entry)(void*), void* argument, bool posix,
@@ -128,18 +143,19 @@ int RT_createThread(const char* name, int priority, bool, bool fpu, void (*entry
     slot->entry = entry;
     slot->argument = argument;
     slot->pid = getpid();
-    if (rt_task_create(&slot->task, slot->name, 0, posix ? 0 : priority, fpu ? cRT_TaskFpu : 0) != 0) {
+    if (createTask(*slot, posix ? 0 : priority, fpu ? cRT_TaskFpu : 0) != 0) {
         slot->owner = cFree;
         return 0;
     }
 
     // In use before it can run: a task that returns at once finds a slot to release.
     RtTask task = slot->task;
+    const u32 owner = nextOwner++;
     ++NoOfThreads;
-    slot->owner = nextOwner++;
+    slot->owner = owner;
     if ((posix ? rt_task_start(&task, entry, nullptr) : rt_task_start(&task, runTask, slot)) != 0) {
-        slot->posix = false; // so that the task goes with the slot
-        release(*slot, slot->owner);
+        release(*slot, owner);
+        rt_task_delete(&task); // an ordinary thread doesn't go with its slot
         return 0;
     }
     return static_cast<int>(slot - aThreads);

@@ -97,6 +97,15 @@ TEST_F(RunningBoard, WakesTheCyclicTaskEvery500Microseconds)
     EXPECT_EQ(RealTime::ValidInterruptCount, 20);
 }
 
+TEST_F(RunningBoard, ChangesTheFirstOutputEveryHalfSecondAsASignOfLife)
+{
+    const u32 before = fpga.DigitalOut[0];
+    rt_task_sleep(500 * cMs);
+    EXPECT_EQ(fpga.DigitalOut[0], before ^ 1);
+    rt_task_sleep(500 * cMs);
+    EXPECT_EQ(fpga.DigitalOut[0], before);
+}
+
 TEST_F(RunningBoard, NoticesAPulledInterruptAfter100MillisecondsAndRecovers)
 {
     board_panel().interruptIsPulled = 1;

@@ -4,9 +4,18 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <string>
 #include <thread>
 #include <vector>
+
+// Ordinary users may not lock much memory. The tests need none of it locked.
+static int lockResult = 0;
+extern "C" int mlockall(int) noexcept
+{
+    errno = EPERM;
+    return lockResult;
+}
 
 namespace {
 
@@ -85,6 +94,25 @@ TEST_F(Frame, TakesTheSlotOfAFinishedTaskBack)
     }
     EXPECT_EQ(runs, 40);
     EXPECT_EQ(RealTime::getNoOfThreads(), 2);
+}
+
+// On the real clock, where the last task may still be on its way out.
+TEST(Threads, GetTheNameOfOneThatHasJustFinished)
+{
+    ASSERT_EQ(RealTime::initModule(nullptr), 0u);
+    for (int i = 0; i < 50; ++i) {
+        ASSERT_EQ(createThread([](void*) {}, "job"), 2);
+        while (RealTime::getNoOfThreads() > 2)
+            std::this_thread::yield();
+    }
+}
+
+TEST(Threads, NeedLockedMemory)
+{
+    lockResult = -1;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(RealTime::initModule(nullptr), 0xFFFFFFFF);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "mlockall() fehlgeschlagen: Operation not permitted\n");
 }
 
 TEST_F(FrameInterrupt, CountsAsValidAfterTwentyInARowUntilOneIsMissing)

@@ -18,22 +18,19 @@ constexpr int cObjects = 5000;
 void writeDictionary(const QString& path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::WriteOnly)) {
+    if (!file.open(QIODevice::WriteOnly))
         qFatal("%s can't be written", qPrintable(path));
-    }
     QTextStream out(&file);
     out << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<Zor7ObjectServerConfig version=\"0.1\">\n"
            "<Dictionary id=\"0\">\n<Name>mainOdict</Name>\n<SharedMemory id=\"GLOBAL\">\n";
     for (int id = 0; id < cObjects; ++id) {
-        if (id % 100 == 0) {
+        if (id % 100 == 0)
             out << "<Block id=\"" << id / 100 << "\">\n<Group>\n<Name>GROUP" << id / 100 << "</Name>\n";
-        }
         out << "<Object id=\"0x" << QString::number(id, 16) << "\" r=\"1\" w=\"1\" v=\"1\">\n"
             << "   <Name>eO" << id << "_value</Name>\n   <Unit>UNIT_I32</Unit>\n"
             << "   <Link offset=\"" << id % 100 * 4 << "\"/>\n</Object>\n";
-        if (id % 100 == 99) {
+        if (id % 100 == 99)
             out << "</Group>\n</Block>\n";
-        }
     }
     out << "</SharedMemory>\n</Dictionary>\n</Zor7ObjectServerConfig>\n";
 }
@@ -52,9 +49,8 @@ void parse(const QString& path)
 {
     QFile file(path);
     QDomDocument document;
-    if (!file.open(QIODevice::ReadOnly) || !document.setContent(&file)) {
+    if (!file.open(QIODevice::ReadOnly) || !document.setContent(&file))
         qFatal("the file doesn't parse");
-    }
 }
 
 void load(const QString& path)

@@ -172,10 +172,9 @@ void readObjectByBareEcho(benchmark::State& state)
     Client served(serverPort);
     const auto measure = [&](Client& client) {
         const Clock::time_point start = Clock::now();
-        for (int i = 0; i < roundTrips; i++) {
+        for (int i = 0; i < roundTrips; i++)
             if (!client.ask())
                 state.SkipWithError("no answer, or a wrong one");
-        }
         return std::chrono::duration<double>(Clock::now() - start).count();
     };
     double echoTime = 0;

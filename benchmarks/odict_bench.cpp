@@ -126,10 +126,9 @@ void loadDictionary(benchmark::State& state)
 {
     const std::unique_ptr<ICTargetOdictLoader> loader(ICTargetOdictLoader::create(&filledDictionary(), nullptr));
     QString error;
-    for (auto _ : state) {
+    for (auto _ : state)
         if (loader->initOdictInShm(path, 0, error) != 0)
             abort();
-    }
 }
 BENCHMARK(loadDictionary)->Unit(benchmark::kMillisecond);
 
@@ -137,10 +136,9 @@ void parseFileAlone(benchmark::State& state)
 {
     filledDictionary();
     const std::unique_ptr<ICZor7Config> reader(CZor7ConfigFactory::createObjectServerConfig(nullptr));
-    for (auto _ : state) {
+    for (auto _ : state)
         if (!reader->loadConfig(path))
             abort();
-    }
 }
 BENCHMARK(parseFileAlone)->Unit(benchmark::kMillisecond);
 

@@ -38,11 +38,10 @@ T unscaled(double fileValue, double scale)
 template<typename T>
 bool store(ICXmlSettings& settings, const QString& group, const QString& key, T value)
 {
-    if constexpr (std::is_unsigned_v<T>) {
+    if constexpr (std::is_unsigned_v<T>)
         return settings.setValue(group, key, value, cSaveLater, cHexadecimal);
-    } else {
+    else
         return settings.setValue(group, key, value, cSaveLater);
-    }
 }
 
 // Read one value; `store` adds the default to the file.
@@ -100,9 +99,8 @@ QString CParamFile::path(bool parameterFolder, const QString& name)
 {
     const QString project = QString::fromLocal8Bit(NCmdLine::sCmdLine.ProjectName);
     const bool ofTheUnit = name == QLatin1String("eeprom.xml") || name == QLatin1String("option.xml");
-    if (project.isEmpty() || ofTheUnit) {
+    if (project.isEmpty() || ofTheUnit)
         return (parameterFolder ? QStringLiteral("/QUILLON/param/") : QStringLiteral("/opt/QUILLON/etc/conf/")) + name;
-    }
     return (parameterFolder ? QStringLiteral("/QUILLON/configurations/%1/param/%2")
                             : QStringLiteral("/opt/QUILLON/configurations/%1/conf/%2"))
         .arg(project, name);

@@ -145,10 +145,9 @@ bool readOptions(int argc, char** argv)
                 std::fputs(line, stdout);
             return false;
         }
-        for (const Flag& flag : cFlags) {
+        for (const Flag& flag : cFlags)
             if (equal(argv[i], flag.name))
                 flag.apply(sCmdLine);
-        }
         // A value that is itself the name of an option further down the table takes the next argument as its own value.
         for (const ValueOption& option : cValueOptions) {
             if (!equal(argv[i], option.name) || i + 1 == argc)
@@ -184,13 +183,11 @@ QString findMachineName()
 QByteArray optionsAsText(int argc, char** argv)
 {
     QByteArray text;
-    for (int i = 1; i < argc; ++i) {
-        if (equal(argv[i], "-p") || equal(argv[i], "-f")) {
+    for (int i = 1; i < argc; ++i)
+        if (equal(argv[i], "-p") || equal(argv[i], "-f"))
             ++i;
-        } else {
+        else
             text.append(argv[i]).append(' ');
-        }
-    }
     return text;
 }
 

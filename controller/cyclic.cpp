@@ -62,10 +62,9 @@ void countLinkErrors(u32 links)
     if ((links & cAllLinks) == cAllLinks)
         return;
     ++TG::psMachineData->CRC_ErrorSum;
-    for (int link = 0; link < 24; ++link) {
+    for (int link = 0; link < 24; ++link)
         if ((links >> link & 1) == 0)
             ++TG::psMachineData->CRC_ErrorDrives[link];
-    }
 }
 
 void countZeroDataTelegrams()
@@ -211,11 +210,10 @@ void enableCyclicTaskListExecution(bool enable)
 u32 init_interrupt_routine(void*)
 {
     u16 line = 0;
-    if (NCmdLine::sCmdLine.InterruptNumber != 0) {
+    if (NCmdLine::sCmdLine.InterruptNumber != 0)
         line = NCmdLine::sCmdLine.InterruptNumber & 0xFF;
-    } else {
+    else
         QN47100001::getInterruptNumber(line);
-    }
     if (line == 0) {
         Log::trace(NCmdLine::cDebugErrors, "\nE: CYCLIC, keine irq Nummer");
         return eERR_ISRInstall;
@@ -233,10 +231,9 @@ void release_irq_routine()
 u32 initModule(void*)
 {
     // Lists 0 to 10 stay as they are: the exchange with the board has installed its functions before.
-    for (int list = 11; list < cLists; ++list) {
+    for (int list = 11; list < cLists; ++list)
         for (auto& entry : sRTList[list])
             entry = nullptr;
-    }
     if (shm_getHandleByName("GLOBAL") == nullptr || TG::psMachineData == nullptr)
         return eERR_ShmNotFound;
     if (NFPGA::psFPGA == nullptr)

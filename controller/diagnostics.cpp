@@ -80,9 +80,8 @@ void showFPGA()
     print("-- FPGA_IO_IN  --", NZfbus4::pIO_In, 64);
     print("-- FPGA_IO_OUT --", NZfbus4::pIO_Out, 64);
     std::printf("\n-- FPGA_REG -----\n");
-    for (int pass = 0; pass < 2; ++pass) { // what differs is alive
+    for (int pass = 0; pass < 2; ++pass) // what differs is alive
         for (u32 i = 0; i < 15; ++i)
             std::printf("\n[%02u]: %08x", i, QN47100001::pBar0.read(i * sizeof(u32)));
-    }
     std::fflush(stdout);
 }

@@ -72,11 +72,10 @@ const char* getErrorTextPtr(int code)
 void getErrorText(int code, char* buffer, int size)
 {
     const size_t room = size > 0 ? static_cast<size_t>(size) : sizeof tsErrorText::name;
-    if (const char* name = find(code)) {
+    if (const char* name = find(code))
         std::snprintf(buffer, room, "%s", name);
-    } else {
+    else
         describeUnlisted(code, buffer, room);
-    }
 }
 
 u32 initModule(void*)

@@ -32,10 +32,9 @@ void waitNextCycle()
 
 void runFunctions()
 {
-    for (const auto& entry : NCyclicFunctionList) {
+    for (const auto& entry : NCyclicFunctionList)
         if (void (*function)() = entry)
             function();
-    }
 }
 
 void NCyclicThread(void*)
@@ -44,10 +43,9 @@ void NCyclicThread(void*)
     for (;;) {
         if (TG::psMachineData->MachineState != 0) {
             runFunctions();
-            for (int i = 0; i < 3; ++i) {
+            for (int i = 0; i < 3; ++i)
                 if (RealTime::RT_getTimeNS() - start_time > cLongPass)
                     waitNextCycle();
-            }
         }
         waitNextCycle();
     }

@@ -123,11 +123,10 @@ void selectRegisters()
 
 u32 initModule(void*)
 {
-    if (access(cRegisterFile, F_OK) != 0) {
+    if (access(cRegisterFile, F_OK) != 0)
         openSimulatedBoard();
-    } else if (!openRealBoard()) {
+    else if (!openRealBoard())
         return eERR_FileNotFound;
-    }
     selectRegisters();
     StartStop::QueueShutDownFunction(closeModule, "047100001");
     return 0;

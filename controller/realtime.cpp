@@ -474,10 +474,9 @@ u32 initModule(void*)
 
 void closeModule()
 {
-    for (ThreadSlot& slot : aThreads) {
+    for (ThreadSlot& slot : aThreads)
         if (isUsed(slot) && slot.deleteAtClose)
             release(slot, slot.owner);
-    }
 }
 
 } // namespace RealTime

@@ -78,13 +78,11 @@ void writeValues(const QMap<i64, QString>& values)
 void writeRow(const Row& row)
 {
     QMap<u32, NZor7Config::SBit> bits;
-    for (size_t i = 0; i < row.bitCount; ++i) {
+    for (size_t i = 0; i < row.bitCount; ++i)
         bits[row.bits[i].position] = { QString::fromUtf8(row.bits[i].name), row.bits[i].inverted };
-    }
     QMap<i64, QString> values;
-    for (size_t i = 0; i < row.valueCount; ++i) {
+    for (size_t i = 0; i < row.valueCount; ++i)
         values[row.values[i].value] = QString::fromUtf8(row.values[i].name);
-    }
     writeObject(QString::fromUtf8(row.name), static_cast<int>(row.index),
                 QString::fromUtf8(NUnits::UNIT_TABLE[row.unit].name), static_cast<int>(row.offset),
                 static_cast<int>(row.count), row.bits != nullptr ? &bits : nullptr,

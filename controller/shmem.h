@@ -109,10 +109,9 @@ static_assert(std::size(ShMemBlocks) == 38);
 
 constexpr u32 blockSize(u32 id) // 0: no such block
 {
-    for (const tsShMemBlock& block : ShMemBlocks) {
+    for (const tsShMemBlock& block : ShMemBlocks)
         if (block.id == id)
             return block.size;
-    }
     return 0;
 }
 

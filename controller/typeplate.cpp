@@ -223,9 +223,8 @@ u32 CTypePlate::show(u8 device) const
         std::printf("\n  FEATURE_SET:      0x%llx", mOption.FeatureSet);
         std::printf("\n  DATE:             %d.%d.%d", mOption.Day, mOption.Month, mOption.Year);
         std::printf("\n  MAC_ADDRESS:      ");
-        for (int shift = 40; shift >= 0; shift -= 8) {
+        for (int shift = 40; shift >= 0; shift -= 8)
             std::printf("%02llx%c", mOption.MacAddress >> shift & 0xFF, shift > 0 ? ':' : '.');
-        }
         std::printf("\n***************************************************");
     }
     return 0;

@@ -61,9 +61,8 @@ void readField(QDataStream& stream, QList<T>& list)
     while (count-- > 0) {
         T item;
         stream >> item;
-        if (stream.status() != QDataStream::Ok) {
+        if (stream.status() != QDataStream::Ok)
             return;
-        }
         list.append(item);
     }
 }
@@ -85,9 +84,8 @@ public:
     friend bool operator==(const Self& a, const Self& b)
     {
         if constexpr (mcHasBase) {
-            if (static_cast<const Base&>(a) != static_cast<const Base&>(b)) {
+            if (static_cast<const Base&>(a) != static_cast<const Base&>(b))
                 return false;
-            }
         }
         const Data& left = *a.d;
         const Data& right = *b.d;
@@ -99,9 +97,8 @@ public:
 
     friend QDataStream& operator<<(QDataStream& stream, const Self& value)
     {
-        if constexpr (mcHasBase) {
+        if constexpr (mcHasBase)
             stream << static_cast<const Base&>(value);
-        }
         const Data& data = *value.d;
         std::apply([&](auto... field) { ((stream << data.*field), ...); }, Data::fields());
         return stream;
@@ -109,9 +106,8 @@ public:
 
     friend QDataStream& operator>>(QDataStream& stream, Self& value)
     {
-        if constexpr (mcHasBase) {
+        if constexpr (mcHasBase)
             stream >> static_cast<Base&>(value);
-        }
         Data& data = *value.d;
         std::apply([&](auto... field) { (SharedValue::readField(stream, data.*field), ...); }, Data::fields());
         return stream;

@@ -49,10 +49,9 @@ std::optional<SShmBlockInfo> findBlock(void* area, u32 blockId)
 template<typename Visit>
 void forEachBlock(void* area, Visit visit)
 {
-    for (u32 id = shmMu_getFirstblockId(area); id != SHM_NO_BLOCK; id = shmMu_getNextBlockId(area, id)) {
+    for (u32 id = shmMu_getFirstblockId(area); id != SHM_NO_BLOCK; id = shmMu_getNextBlockId(area, id))
         if (const std::optional<SShmBlockInfo> block = findBlock(area, id)) // another program may have dropped it
             visit(*block);
-    }
 }
 
 u32 lengthOf(void* area)

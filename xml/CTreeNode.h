@@ -27,9 +27,8 @@ public:
     {
         auto copy = std::make_unique<CTreeNode<T>>();
         copy->setData(dataRef());
-        for (const CTreeNode<T>* child : children()) {
+        for (const CTreeNode<T>* child : children())
             copy->addChild(child->clone());
-        }
         return copy.release();
     }
 
@@ -45,9 +44,8 @@ public:
     // Position among the parent's children; 0 for a root, -1 when the parent has children but not this one.
     virtual int row() const
     {
-        if (!mParent) {
+        if (!mParent)
             return 0;
-        }
         const QList<CTreeNode<T>*> siblings = mParent->children();
         return siblings.isEmpty() ? 0 : siblings.indexOf(const_cast<CTreeNode<T>*>(this));
     }
@@ -56,11 +54,10 @@ public:
 
     virtual void setData(const T& value)
     {
-        if (mData) {
+        if (mData)
             *mData = value;
-        } else {
+        else
             mData = std::make_unique<T>(value);
-        }
     }
 
     virtual void setParent(CTreeNode<T>* parent) { mParent = parent; } // touches no list of children
@@ -74,9 +71,8 @@ public:
 
     virtual bool insertChild(CTreeNode<T>* child, int row)
     {
-        if (!child || row < 0 || row > childCount()) {
+        if (!child || row < 0 || row > childCount())
             return false;
-        }
         child->setParent(this);
         mChildren.insert(row, child);
         return true;
@@ -85,39 +81,34 @@ public:
     // Hands the child to the caller; null when it isn't one.
     virtual CTreeNode<T>* takeChild(CTreeNode<T>* child)
     {
-        if (!mChildren.removeOne(child)) {
+        if (!mChildren.removeOne(child))
             return nullptr;
-        }
         child->setParent(nullptr);
         return child;
     }
 
     virtual bool removeChild(CTreeNode<T>* child)
     {
-        if (!mChildren.removeOne(child)) {
+        if (!mChildren.removeOne(child))
             return false;
-        }
         delete child;
         return true;
     }
 
     virtual bool removeChild(int row)
     {
-        if (row < 0 || row >= childCount()) {
+        if (row < 0 || row >= childCount())
             return false;
-        }
         delete mChildren.takeAt(row);
         return true;
     }
 
     virtual bool removeChildren(int row, int count)
     {
-        if (row < 0 || count > childCount() - row) {
+        if (row < 0 || count > childCount() - row)
             return false;
-        }
-        for (int i = 0; i < count; ++i) {
+        for (int i = 0; i < count; ++i)
             delete mChildren.takeAt(row);
-        }
         return true;
     }
 

@@ -85,9 +85,8 @@ TEST(Tui, RunsCommandLines)
         { "number", "0 99 99" + error("number", "1. Argument (size) is missing.") },
     };
     const CTui tool = tui();
-    for (const auto& [line, output] : cases) {
+    for (const auto& [line, output] : cases)
         EXPECT_EQ(printed([&, line = line] { tool.evalCmdLine(line); }), output) << line;
-    }
 }
 
 TEST(Tui, RefusesNamesThatAreTaken)

@@ -92,9 +92,8 @@ TEST_F(Cycle, RunsTheListsInOrderOnceTheMachineIsReady)
 TEST_F(Cycle, KeepsTheListsWithoutGaps)
 {
     start();
-    for (auto function : { call<'a'>, call<'b'>, call<'c'>, call<'d'>, call<'e'> }) {
+    for (auto function : { call<'a'>, call<'b'>, call<'c'>, call<'d'>, call<'e'> })
         Cyclic::installRTFunction(function, list(9));
-    }
     EXPECT_EQ(cycle(), "abcde");
     Cyclic::installRTFunction(call<'f'>, list(9));
     EXPECT_EQ(cycle(), "abcdf") << "a full list loses its last function";
@@ -181,9 +180,8 @@ TEST_F(Cycle, DoesNotStartWithoutWhatItNeeds)
     NCmdLine::sCmdLine.InterruptNumber = cLine;
 
     const auto sleepLong = [](void*) { RealTime::RT_sleepMS(60'000); };
-    for (int i = 0; i < 16; ++i) {
+    for (int i = 0; i < 16; ++i)
         RealTime::RT_createThread(std::to_string(i).c_str(), 10, false, false, sleepLong, nullptr, false, true);
-    }
     EXPECT_EQ(Cyclic::initModule(nullptr), u32 { eERR_TaskCreate });
     EXPECT_EQ(NCyclic::initModule(nullptr), u32 { eERR_TaskCreate });
 

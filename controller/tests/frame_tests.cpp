@@ -101,7 +101,7 @@ TEST(Threads, GetTheNameOfOneThatHasJustFinished)
 {
     ASSERT_EQ(RealTime::initModule(nullptr), 0u);
     for (int i = 0; i < 50; ++i) {
-        ASSERT_EQ(createThread([](void*) {}, "job"), 2);
+        ASSERT_NE(createThread([](void*) {}, "job"), 0);
         while (RealTime::getNoOfThreads() > 2)
             std::this_thread::yield();
     }

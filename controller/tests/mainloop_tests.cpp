@@ -156,9 +156,8 @@ TEST_F(Controller, ClosesItsModulesInReverseOrder)
     run({ "-d", "3" }, { 1, 0 });
     std::string closed;
     const std::regex line("ShutDown: (\\S+)");
-    for (std::sregex_iterator match(printed.begin(), printed.end(), line), end; match != end; ++match) {
+    for (std::sregex_iterator match(printed.begin(), printed.end(), line), end; match != end; ++match)
         closed += (*match)[1].str() + " ";
-    }
     EXPECT_EQ(closed, "NCyclic Cyclic Target zfbus-4 TypePlate 047100001 Log RealTime ");
 }
 

@@ -18,9 +18,8 @@ CDeviceItem device(u32 serial, const QString& name, NDeviceConf::EDeviceClass de
 CDeviceList list(const QString& source, const QList<CDeviceItem>& items)
 {
     QMap<u32, CDeviceItem> devices;
-    for (const CDeviceItem& item : items) {
+    for (const CDeviceItem& item : items)
         devices.insert(item.serial(), item);
-    }
     CDeviceList list;
     list.setSource(source);
     list.setDevices(devices);
@@ -30,9 +29,8 @@ CDeviceList list(const QString& source, const QList<CDeviceItem>& items)
 QStringList names(const CDeviceTree& tree)
 {
     QStringList names;
-    for (const CDeviceTreeNode* node : tree.deviceNodes(tree.root())) {
+    for (const CDeviceTreeNode* node : tree.deviceNodes(tree.root()))
         names << node->parent()->data()->name() + "/" + node->data()->name();
-    }
     return names;
 }
 
@@ -73,9 +71,8 @@ TEST(DeviceTree, GivesNoNameTwice)
     };
     for (const auto& row : cases) {
         QList<CDeviceItem> items;
-        for (const QString& name : row.inTree) {
+        for (const QString& name : row.inTree)
             items << device(static_cast<u32>(items.count()), name);
-        }
         CDeviceTree tree;
         tree.createTree({ list("", items) });
         QString name = row.wanted;

@@ -27,9 +27,8 @@ CFileElement file(const QString& name, const QString& devicePath = {}, const QSt
 std::vector<std::string> places(const QList<CFileElement>& files)
 {
     std::vector<std::string> places;
-    for (const CFileElement& element : files) {
+    for (const CFileElement& element : files)
         places.push_back((element.deviceFilePath() + " | " + element.projectFilePath()).toStdString());
-    }
     return places;
 }
 
@@ -258,20 +257,17 @@ TEST(Device, RenamesOnlyTheLastWholeFolderOfAPath)
         { "file", "file", "file" },
         { "", "STD", "" },
     };
-    for (const auto& row : cases) {
+    for (const auto& row : cases)
         EXPECT_EQ(CBaseElement().replacePartOfFilePath(row.path, row.oldName, "X"), row.renamed) << row.path;
-    }
 }
 
 TEST(Device, LeavesFilesOfOthersAloneWhenItsNameIsAlsoThatOfAFolder)
 {
     const CBaseElement element;
-    for (const char* path : { "/opt/QUILLON/etc/conf/", "/QUILLON/configurations/OTHER/conf/" }) {
+    for (const char* path : { "/opt/QUILLON/etc/conf/", "/QUILLON/configurations/OTHER/conf/" })
         EXPECT_EQ(element.adaptFilePathToConfigurationName(path, "conf", "X"), path);
-    }
-    for (const char* path : { "Other/QUILLON/conf/", "Other/opt/QUILLON/etc/conf/" }) {
+    for (const char* path : { "Other/QUILLON/conf/", "Other/opt/QUILLON/etc/conf/" })
         EXPECT_EQ(element.adaptFilePathToDeviceName(path, "conf", "X"), path);
-    }
 }
 
 TEST(DeviceStream, HasTheFormatThatOtherProgramsRead)
@@ -304,7 +300,6 @@ TEST(DeviceStream, EndsReadingWhereDamagedDataEnd)
     fromBytes<CDeviceElement>(endlessOptions, QDataStream::ReadPastEnd);
 
     const QByteArray whole = toBytes(press());
-    for (int size = 0; size < whole.size(); ++size) {
+    for (int size = 0; size < whole.size(); ++size)
         fromBytes<CDeviceElement>(whole.left(size), QDataStream::ReadPastEnd);
-    }
 }

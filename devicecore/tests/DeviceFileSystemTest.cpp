@@ -33,9 +33,8 @@ TEST(DeviceFileSystem, HasAFixedPlaceForEverything)
         { FS::qnSubDeviceParamPath(none, 0), "" },
         { FS::optQNDeviceConfPath(none), "" },
     };
-    for (const auto& c : cases) {
+    for (const auto& c : cases)
         EXPECT_EQ(c.path, c.expected);
-    }
 }
 
 TEST(DeviceFileSystem, ListsTheDirectoriesOfAConfigurationParentsFirst)

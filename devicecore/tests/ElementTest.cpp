@@ -107,9 +107,8 @@ TEST(SubDevice, FindsTheStandardPlacesOfItsFiles)
     drive.setVX2FirmwareFileName("firmware.bin");
     drive.setParameterFileName("a/b/drive.xml"); // leaves its paths alone
     QStringList files;
-    for (const CFileElement& file : drive.allFiles()) {
+    for (const CFileElement& file : drive.allFiles())
         files << file.deviceFilePath();
-    }
     EXPECT_EQ(files, QStringList({ "drive.xml", "/QUILLON/configurations/TEST/subdevices/3/logic/logic.bin",
                                    "/QUILLON/configurations/TEST/subdevices/3/firmware/firmware.bin" }));
 }

@@ -42,9 +42,8 @@ TEST(NetworkSettingsFile, TakesWhatPeopleWriteIntoIt)
         { "KERNEL_LOGLEVEL=8", &CNetworkSettings::kernelLogLevel, "4" },
         { "KERNEL_LOGLEVEL=x", &CNetworkSettings::kernelLogLevel, "4" },
     };
-    for (const auto& c : cases) {
+    for (const auto& c : cases)
         EXPECT_EQ((networkSettingsFrom(c.text).*c.value)(), c.expected) << c.text;
-    }
     EXPECT_EQ(networkSettingsFrom("NETCON_PORT=abc").netConsolePort(), 0u);
 }
 

@@ -30,20 +30,18 @@ void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
     switch (apCmd->msgType()) {
     case CUdpDatagram::E_MSG_ZOR7_SRV: {
         const auto& message = static_cast<const CZor7SrvMsg&>(*apCmd);
-        if (message.cmdType() & responseBit) {
+        if (message.cmdType() & responseBit)
             ignoreResponse(message);
-        } else {
+        else
             executeZ7SrvCmd(message);
-        }
         break;
     }
     case CUdpDatagram::E_MSG_ZOR7_DNC: {
         const auto& message = static_cast<const CZor7DncMsg&>(*apCmd);
-        if (message.cmdType() & responseBit) {
+        if (message.cmdType() & responseBit)
             ignoreResponse(message);
-        } else {
+        else
             executeZ7DncCmd(static_cast<const CZor7DncCmdHdr&>(message));
-        }
         break;
     }
     default:

@@ -6,10 +6,9 @@
 
 bool SCommandLine::read(const QStringList& arguments)
 {
-    for (const QString& argument : arguments.mid(1)) {
+    for (const QString& argument : arguments.mid(1))
         if (request != eNone || !readArgument(argument))
             return false;
-    }
     return true;
 }
 

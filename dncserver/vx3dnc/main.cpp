@@ -57,11 +57,10 @@ u32 getOdictSettings(QString& odictFile, u16& userLevel)
 {
     const std::unique_ptr<ICXmlSettings> settings(
         ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0"));
-    if (odictFile.isEmpty()) {
+    if (odictFile.isEmpty())
         settings->getValue("Odict", "FileName", odictFile);
-    } else {
+    else
         settings->setValue("Odict", "FileName", odictFile, false);
-    }
     u32 odictId = 0;
     if (!settings->getValue("Odict", "Id", odictId))
         settings->setValue("Odict", "Id", odictId, false, true);

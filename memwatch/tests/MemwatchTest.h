@@ -68,9 +68,8 @@ inline QString plain(QString output)
         { "\x1b\\[[0-9;]*m", "" }, { "memwatch>", "" }, { "^(\\*{17}|Offset \\||\\[z7tOdict\\]).*\n", "" },
         { "( --)+ {4}", "    " },  { "-*\\|$", "|" },   { "0x[0-9a-f]{9,}", "ADDRESS" },
     };
-    for (const auto& rule : rules) {
+    for (const auto& rule : rules)
         output.replace(QRegularExpression(rule.pattern, QRegularExpression::MultilineOption), rule.replacement);
-    }
     return output;
 }
 

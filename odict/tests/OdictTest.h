@@ -121,10 +121,9 @@ public:
     std::string answer()
     {
         char line[1024];
-        while (fgets(line, sizeof(line), mOutput)) {
+        while (fgets(line, sizeof(line), mOutput))
             if (line[0] != '[')
                 return std::string(line, strcspn(line, "\n"));
-        }
         return mcNothing;
     }
 

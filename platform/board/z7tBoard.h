@@ -75,11 +75,10 @@ public:
     }
     void write(u32 offset, u32 value) const
     {
-        if (mWindow != nullptr) {
+        if (mWindow != nullptr)
             mWindow[(mBegin + offset) / sizeof(u32)] = value;
-        } else if (mIsSimulated) {
+        else if (mIsSimulated)
             board_writeRegister(mBegin + offset, value);
-        }
     }
 
 private:

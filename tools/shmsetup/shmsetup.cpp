@@ -46,9 +46,8 @@ bool readLayout(const QStringList& files, TSharedMemoryMap& areas)
         for (const SSharedMemory& area : loaded) {
             SSharedMemory& known = areas[area.id];
             known.id = area.id;
-            for (const SBlock& block : area.blocks) {
+            for (const SBlock& block : area.blocks)
                 known.blocks.insert(block.id, block);
-            }
         }
     }
     return true;
@@ -57,9 +56,8 @@ bool readLayout(const QStringList& files, TSharedMemoryMap& areas)
 u64 sizeOf(const SSharedMemory& area)
 {
     u64 size = 0;
-    for (const SBlock& block : area.blocks) {
+    for (const SBlock& block : area.blocks)
         size += u64(block.size) + getShmBlockHdrSize();
-    }
     return size;
 }
 
@@ -102,9 +100,8 @@ bool createArea(const SSharedMemory& area, QTextStream& out)
 
     out << area.id << (existed ? ": was there" : ": made") << ", " << made.size() << " of " << area.blocks.size()
         << " blocks are new\n";
-    for (const QString& line : qAsConst(made)) {
+    for (const QString& line : qAsConst(made))
         out << line << '\n';
-    }
     return true;
 }
 
@@ -138,9 +135,8 @@ int main(int argc, char* argv[])
     arguments.addOption(remove);
     arguments.addPositionalArgument("file", "Layout files; without any the ones in " + CPath::constConfigPath(false),
                                     "[file...]");
-    if (!arguments.parse(application.arguments())) {
+    if (!arguments.parse(application.arguments()))
         return fail(arguments.errorText() + "\n" + arguments.helpText(), eWrongUsage);
-    }
     QTextStream out(stdout);
     if (arguments.isSet(help)) {
         out << arguments.helpText();
@@ -150,12 +146,10 @@ int main(int argc, char* argv[])
     // All files are read first: a broken one must not leave half of the memory behind.
     const QStringList files = arguments.positionalArguments();
     TSharedMemoryMap areas;
-    if (!readLayout(files.isEmpty() ? standardLayoutFiles() : files, areas)) {
+    if (!readLayout(files.isEmpty() ? standardLayoutFiles() : files, areas))
         return eFailed;
-    }
     bool done = true;
-    for (const SSharedMemory& area : qAsConst(areas)) {
+    for (const SSharedMemory& area : qAsConst(areas))
         done &= arguments.isSet(remove) ? removeArea(area, out) : createArea(area, out);
-    }
     return done ? eDone : eFailed;
 }

@@ -28,17 +28,15 @@ protected:
     static void deleteValues(const TNode* node)
     {
         delete node->data();
-        for (const TNode* child : node->children()) {
+        for (const TNode* child : node->children())
             deleteValues(child);
-        }
     }
 
     TAppDictionaryMap take()
     {
         const auto dictionaries = mReader->confData().value<TAppDictionaryMap>();
-        for (const auto& dictionary : dictionaries) {
+        for (const auto& dictionary : dictionaries)
             mRoots.append(dictionary.root);
-        }
         return dictionaries;
     }
 
@@ -56,13 +54,11 @@ protected:
     static QString text(const TNode* node)
     {
         QStringList texts;
-        for (const TNode* child : node->children()) {
-            if (child->data()->nodeType == NZor7Config::eNodeGroup) {
+        for (const TNode* child : node->children())
+            if (child->data()->nodeType == NZor7Config::eNodeGroup)
                 texts.append(dynamic_cast<const SGroup&>(*child->data()).name + "(" + text(child) + ")");
-            } else {
+            else
                 texts.append(objectAt(child).name + "*" + QString::number(objectAt(child).dimension));
-            }
-        }
         return texts.join(' ');
     }
 

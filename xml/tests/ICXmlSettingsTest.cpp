@@ -76,9 +76,8 @@ TEST(XmlSettings, FindsAValueOnlyUnderItsTypeOrWithoutOne)
     EXPECT_EQ(valueOf(*settings, "", "Free", QString()), "0x10");
     EXPECT_EQ(valueOf(*settings, "", "Bad", i32(-7)), -7);
     EXPECT_EQ(valueOf(*settings, "", "Word", true), true);
-    for (const char* key : { "Group", "", "Missing" }) {
+    for (const char* key : { "Group", "", "Missing" })
         EXPECT_EQ(valueOf(*settings, "", key, QString("default")), "default") << key;
-    }
 }
 
 TEST(XmlSettings, NestsGroups)

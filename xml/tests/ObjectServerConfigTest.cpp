@@ -83,9 +83,8 @@ TEST_F(ObjectServerConfig, MergesDictionariesOfOneIdAndKeepsAllTheirObjects)
     const NZor7Config::SDictionary merged = dictionaries()[16];
     EXPECT_EQ(merged.name, "dictionary 020");
     QStringList names;
-    for (const SObjectMapping& mapping : merged.objects) {
+    for (const SObjectMapping& mapping : merged.objects)
         names.append(mapping.name);
-    }
     EXPECT_EQ(names, QStringList({ "first", "second", "third", "other" }));
 }
 

@@ -50,9 +50,8 @@ TEST(SafeFile, TellsWhichFileItCannotWriteTo)
 
 TEST(SafeFile, ReplacesWhatALinkPointsToAndKeepsTheOwner)
 {
-    if (geteuid() != 0) {
+    if (geteuid() != 0)
         GTEST_SKIP() << "only root can give files away";
-    }
     writeFile("/tmp/real.xml", "a longer old text");
     ASSERT_EQ(chown("/tmp/real.xml", 12, 34), 0);
     ASSERT_TRUE(QFile::link("/tmp/real.xml", path));

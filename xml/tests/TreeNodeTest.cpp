@@ -23,9 +23,8 @@ protected:
     static QList<int> values(const TNode& node)
     {
         QList<int> values;
-        for (const TNode* child : node.children()) {
+        for (const TNode* child : node.children())
             values.append(child->data());
-        }
         return values;
     }
 

@@ -119,9 +119,8 @@ TEST(CStr, FillsUtf16FieldsUpToTheirEndAndNotBeyond)
         EXPECT_EQ(CStr::fromUtf16(field.data(), row.size), row.kept) << row.size;
         const u8* bytes = reinterpret_cast<const u8*>(field.data());
         EXPECT_EQ(bytes[row.size], 0xEE) << row.size;
-        for (int i = row.kept.size() * 2; i < row.size; ++i) {
+        for (int i = row.kept.size() * 2; i < row.size; ++i)
             EXPECT_EQ(bytes[i], 0) << row.size;
-        }
     }
     const u16 unterminated[] = { 'a', 'b', 'c' };
     EXPECT_EQ(CStr::fromUtf16(unterminated, 4), "ab");

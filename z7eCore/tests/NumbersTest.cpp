@@ -25,9 +25,8 @@ TEST(CMath, RefusesDoublesThatNobodyCanWorkWith)
         { 0x7FF0000000000000, false }, { 0xFFF8000000000000, false }, { 0x7FE00000D7B9609A, true },
         { 0x7FE00000D7B9609B, false }, { 0x001000001111E1E4, false }, { 0x801000001111E1E5, true },
     };
-    for (const auto& row : rows) {
+    for (const auto& row : rows)
         EXPECT_EQ(CMath::checkDouble(&row.bits), row.usable) << std::hex << row.bits;
-    }
 }
 
 TEST(CUnitParser, KnowsUnitsByNumberAndByName)

@@ -58,7 +58,6 @@ TEST(CFTPath, FindsTheInnermostEntryPointOfAPath)
         { "tmp/a", CFTPath::E_NO_ENTRY_POINT },
         { "", CFTPath::E_NO_ENTRY_POINT },
     };
-    for (const auto& row : rows) {
+    for (const auto& row : rows)
         EXPECT_EQ(CFTPath::fromPath(row.path), row.entryPoint) << row.path;
-    }
 }

@@ -31,16 +31,14 @@ CConsoleStdInThread::CConsoleStdInThread(ICLogfile* log) : mpLogfile(log)
 
 CConsoleStdInThread::~CConsoleStdInThread()
 {
-    if (isRunning()) {
+    if (isRunning())
         stop();
-    } else {
+    else
         logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor() : Thread is not running. Exit is skipped."));
-    }
-    if (restore_cbreak()) {
+    if (restore_cbreak())
         logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor(): cbreak mode is restored."));
-    } else {
+    else
         logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: cbreak mode cannot be restored."));
-    }
     logText(mpLogfile, verboseProgress, tr("CConsoleStdInThread::destructor() : Leaving destructor."));
 }
 

@@ -24,10 +24,9 @@ static_assert(std::atomic<int>::is_always_lock_free, "the signal handler must no
 // numbers, receive what others print, and be closed on the way to the background.
 int& withStandardStreams(int& argc)
 {
-    for (int descriptor = STDIN_FILENO; descriptor <= STDERR_FILENO; ++descriptor) {
+    for (int descriptor = STDIN_FILENO; descriptor <= STDERR_FILENO; ++descriptor)
         if (::fcntl(descriptor, F_GETFD) < 0)
             ::open("/dev/null", O_RDWR); // takes the lowest free number, this one
-    }
     return argc;
 }
 
@@ -175,18 +174,16 @@ void CDaemonApplication::unixHandleSignal(int signal)
 void CDaemonApplication::postArrivedSignals()
 {
     int signal = 0;
-    while (::read(mSignalFd[0], &signal, sizeof signal) == sizeof signal) {
+    while (::read(mSignalFd[0], &signal, sizeof signal) == sizeof signal)
         postEvent(this, new CDaemonControlEvent(signal));
-    }
 }
 
 void CDaemonApplication::customEvent(QEvent* event)
 {
-    if (event->type() == CDaemonControlEvent::cType) {
+    if (event->type() == CDaemonControlEvent::cType)
         daemonControlEvent(event);
-    } else {
+    else
         QCoreApplication::customEvent(event);
-    }
 }
 
 void CDaemonApplication::daemonControlEvent(QEvent* event)

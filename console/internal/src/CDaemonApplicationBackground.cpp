@@ -63,10 +63,9 @@ void redirectStandardStreams(const QString& outputFile)
     ::dup2(null, STDIN_FILENO);
     ::dup2(output >= 0 ? output : null, STDOUT_FILENO);
     ::dup2(STDOUT_FILENO, STDERR_FILENO);
-    for (const int descriptor : { null, output }) {
+    for (const int descriptor : { null, output })
         if (descriptor > STDERR_FILENO)
             ::close(descriptor);
-    }
 }
 
 } // namespace

@@ -61,11 +61,10 @@ CPartitionTable::CPartitionTable(char* buffer, unsigned long long bufferSize, IC
         mError = filled("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, bytesOfTheTable);
         return;
     }
-    if (checkForGpt()) {
+    if (checkForGpt())
         mPartType = E_Gpt;
-    } else if (checkForMbr()) {
+    else if (checkForMbr())
         mPartType = E_Mbr;
-    }
 }
 
 bool CPartitionTable::fail(const QString& error)
@@ -87,9 +86,8 @@ bool CPartitionTable::checkForGpt()
         return fail(filled("First GPT partition entry starts at sector %1 but should start at sector 2.",
                            header.entriesSector));
     }
-    if (header.entrySize != sizeof(GptEntry)) {
+    if (header.entrySize != sizeof(GptEntry))
         return fail(filled("Size of GPT partition entry is %1 but should be %2.", header.entrySize, sizeof(GptEntry)));
-    }
     logText(mpLogfile, listPartitions, "Searching for GPT partitions:");
     for (u32 i = 0; i < header.entries; ++i) {
         const auto entry = readRecord<GptEntry>(mpBuffer + entriesAt + i * sizeof(GptEntry));
@@ -172,9 +170,8 @@ bool CPartitionTable::checkPmbrAndBackupGprPosition(unsigned long long last)
         good = fail(filled("Device is bigger than 2.1 TB. Protective MBR ends at sector %1 but max MBR sector is %2.",
                            end, maxMbrSector));
     }
-    if (last <= maxMbrSector && end != last) {
+    if (last <= maxMbrSector && end != last)
         good = fail(filled("Protective MBR ends at sector %1 but Device end is sector %2.", end, last));
-    }
     const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
     if (header.backupSector != last) {
         good =
@@ -193,9 +190,8 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
     if (!isGpt())
         return false;
     constexpr u64 highestSector = std::numeric_limits<u64>::max() - sectorsOfTheBackup - 1;
-    if (mLastUsedSector > highestSector || last > highestSector) {
+    if (mLastUsedSector > highestSector || last > highestSector)
         return fail(filled("There is no device with a sector %1.", std::max(mLastUsedSector, last)));
-    }
     if (mLastUsedSector + sectorsOfTheBackup > last) {
         return fail(filled("Device is too small. %1 sectors are needed for partitions and backup GPT but device hat "
                            "only %2 sectors.",
@@ -266,8 +262,7 @@ bool CPartitionTable::checkBackupGpt(const char* buffer, unsigned long long buff
         return fail(filled("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize,
                            bytesOfTheBackup));
     }
-    if (!hasGptSignature(buffer + backupHeaderAt)) {
+    if (!hasGptSignature(buffer + backupHeaderAt))
         return fail("Signature \"EFI PART\" is missing in Backup GPT table.");
-    }
     return checkGptHdrChecksum("Backup", buffer + backupHeaderAt, buffer, bytesOfTheEntries);
 }

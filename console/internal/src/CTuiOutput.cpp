@@ -100,11 +100,10 @@ void CTui::hexDump(const void* area, unsigned long size, unsigned long start, co
         textColor(stdout, OFFS_ATTR, HDR_COLOR, HDR_BACK);
         std::printf("0x%04lx |", line);
         forEachCell(line, [&](unsigned long position) {
-            if (inRange(position)) {
+            if (inRange(position))
                 std::printf(" %02x", bytes[position]);
-            } else {
+            else
                 std::printf(" --");
-            }
         });
         std::printf("    |");
         forEachCell(line, [&](unsigned long position) {

@@ -18,9 +18,8 @@ QStringList foldersOf(const QString& path)
 QString renameFolder(const QString& path, int index, const QString& oldName, const QString& newName)
 {
     QStringList folders = foldersOf(path);
-    if (path.isEmpty() || oldName.isEmpty() || folders.value(index) != oldName) {
+    if (path.isEmpty() || oldName.isEmpty() || folders.value(index) != oldName)
         return path;
-    }
     folders[index] = newName;
     return folders.join(QLatin1Char('/'));
 }
@@ -75,9 +74,8 @@ QString CBaseElement::adaptFilePathToConfigurationName(const QString& path, cons
     // "/QUILLON/configurations/STD/..."; but "/opt/QUILLON/etc/conf/" is no folder of a configuration named "conf".
     const QStringList folders = foldersOf(path);
     const int configurations = folders.indexOf(QLatin1String("configurations"));
-    if (configurations >= 0) {
+    if (configurations >= 0)
         return renameFolder(path, configurations + 1, oldName, newName);
-    }
     return folders.contains(companyFolder) ? path : replacePartOfFilePath(path, oldName, newName);
 }
 

@@ -21,9 +21,8 @@ bool isOption(const QString& text)
 template<class T>
 bool removeFrom(QList<T>& list, int index)
 {
-    if (index < 0 || index >= list.count()) {
+    if (index < 0 || index >= list.count())
         return false;
-    }
     list.removeAt(index);
     return true;
 }
@@ -37,51 +36,44 @@ CDeviceBaseElement::~CDeviceBaseElement() = default;
 void CDeviceBaseElement::setSerial(u32 serial)
 {
     d->serial = serial;
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setDeviceSerial(serial);
-    }
 }
 
 void CDeviceBaseElement::setName(const QString& name)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setDeviceName(name);
-    }
     CBaseElement::setName(name);
 }
 
 void CDeviceBaseElement::setConfigurationName(const QString& name)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setConfigurationName(name);
-    }
     CBaseElement::setConfigurationName(name);
 }
 
 void CDeviceBaseElement::setHardwareId(const CDeviceHardwareId& id)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setHardwareId(id);
-    }
     CBaseElement::setHardwareId(id);
 }
 
 void CDeviceBaseElement::setHardwareId(const QString& id)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setHardwareId(id);
-    }
     CBaseElement::setHardwareId(id);
 }
 
 u8 CDeviceBaseElement::insertSubDevice(CSubDeviceElement& subDevice, u8 id)
 {
-    if (subDevice.type() == eElementUnknown) {
+    if (subDevice.type() == eElementUnknown)
         return NTypes::U8_MAX;
-    }
-    if (id == NTypes::U8_MAX && !d->subDevices.contains(id)) {
+    if (id == NTypes::U8_MAX && !d->subDevices.contains(id))
         id = nextFreeDriveID();
-    }
     subDevice.setDriveId(id);
     subDevice.setDeviceSerial(serial());
     subDevice.setDeviceName(name());
@@ -122,16 +114,14 @@ QString CDeviceBaseElement::deviceClassString(NDeviceConf::EDeviceClass deviceCl
 
 void CDeviceBaseElement::appendOption(const QString& option)
 {
-    if (isOption(option) && !d->options.contains(option)) {
+    if (isOption(option) && !d->options.contains(option))
         d->options.append(option);
-    }
 }
 
 void CDeviceBaseElement::removeOption(const QString& option)
 {
-    if (!isOption(option)) {
+    if (!isOption(option))
         return;
-    }
     const auto isOptionWithArguments = [&](const QString& entry) {
         return entry.startsWith(option) && (entry.size() == option.size() || entry.at(option.size()).isSpace());
     };
@@ -143,20 +133,18 @@ void CDeviceBaseElement::setOptions(const QString& commandLine)
 {
     static const QRegularExpression beginOfOption(QStringLiteral("(^|\\s+)-"));
     d->options.clear();
-    for (const QString& option : commandLine.split(beginOfOption, Qt::SkipEmptyParts)) {
+    for (const QString& option : commandLine.split(beginOfOption, Qt::SkipEmptyParts))
         d->options.append(QLatin1Char('-') + option);
-    }
 }
 
 void CDeviceBaseElement::setOpcUaEnabled(bool enabled)
 {
     const QString option = QStringLiteral("-opc");
     d->isOpcUaEnabled = enabled;
-    if (enabled) {
+    if (enabled)
         appendOption(option);
-    } else {
+    else
         removeOption(option);
-    }
 }
 
 // Parameter files.
@@ -164,11 +152,9 @@ void CDeviceBaseElement::setOpcUaEnabled(bool enabled)
 QList<CParamFileElement> CDeviceBaseElement::parameterFiles(EParamFileType type) const
 {
     QList<CParamFileElement> files;
-    for (const CParamFileElement& file : d->parameterFiles) {
-        if (file.type() == type) {
+    for (const CParamFileElement& file : d->parameterFiles)
+        if (file.type() == type)
             files.append(file);
-        }
-    }
     return files;
 }
 
@@ -191,9 +177,8 @@ bool CDeviceBaseElement::setParameterFiles(const QList<CParamFileElement>& files
 
 bool CDeviceBaseElement::isSameParameterFile(const CParamFileElement& stored, const CParamFileElement& file) const
 {
-    if (stored.name() != file.name()) {
+    if (stored.name() != file.name())
         return false;
-    }
     const bool hasPath = !stored.devicePath().isEmpty();
     return stored.type() == file.type() || (hasPath && stored.devicePath() == stdParameterFileDevicePath(file.type()));
 }
@@ -239,9 +224,8 @@ bool CDeviceBaseElement::removeParameterFile(const QString& fileName, EParamFile
 
 bool CDeviceBaseElement::isParameterHardwareIdCompatible(const CDeviceHardwareId& id, EParamFileType type) const
 {
-    if (deviceClass() == NDeviceConf::E_CLASS_PQ2) {
+    if (deviceClass() == NDeviceConf::E_CLASS_PQ2)
         return type == E_PARAM_SETTINGS || type == E_PARAM_COMPENSATION;
-    }
     switch (type) {
     case E_PARAM_PARAMETERS:
         return id.prefix() == PREFIX_PARAMETER;
@@ -282,9 +266,8 @@ bool CDeviceBaseElement::removeFpgaFile(int index)
 
 void CDeviceBaseElement::setActiveFpgaFile(const QString& path)
 {
-    if (path.isEmpty()) {
+    if (path.isEmpty())
         return;
-    }
     const QString name = QFileInfo(path).fileName();
     QStringList& files = d->fpgaFiles;
     for (int i = 0; i < files.count(); ++i) {

@@ -50,12 +50,10 @@ QString CDeviceBaseElement::stdEtherCatMasterFileDevicePath() const
 
 CFileElement CDeviceBaseElement::completed(CFileElement file, const QString& standardDevicePath) const
 {
-    if (file.devicePath().isEmpty()) {
+    if (file.devicePath().isEmpty())
         file.setDevicePath(standardDevicePath);
-    }
-    if (file.projectPath().isEmpty()) {
+    if (file.projectPath().isEmpty())
         file.setProjectPath(CDeviceFileSystem::toRelativeProjectPath(file.devicePath(), *this));
-    }
     return file;
 }
 
@@ -72,9 +70,8 @@ CFileElement CDeviceBaseElement::faultTextFile() const
 QList<CFileElement> CDeviceBaseElement::opcUaFiles() const
 {
     QList<CFileElement> files;
-    for (const CFileElement& file : d->opcUaFiles) {
+    for (const CFileElement& file : d->opcUaFiles)
         files.append(completed(file, stdOpcUaFileDevicePath()));
-    }
     return files;
 }
 
@@ -129,9 +126,8 @@ QList<CFileElement> CDeviceBaseElement::parameterFiles(EDeviceFiles kinds) const
     for (const SKind& entry : order) {
         const bool isOfOtherFamily =
             entry.kind == eDeviceFileParameters && isOlderFamily == (entry.type == E_PARAM_PARAMETERS);
-        if (kinds.testFlag(entry.kind) && !isOfOtherFamily) {
+        if (kinds.testFlag(entry.kind) && !isOfOtherFamily)
             files += parameterFileElements(entry.type);
-        }
     }
     return files;
 }
@@ -148,12 +144,10 @@ CFileElement CDeviceBaseElement::fpgaFileElement(int index) const
 QList<CFileElement> CDeviceBaseElement::fpgaFiles(EDeviceFiles kinds) const
 {
     QList<CFileElement> files;
-    for (int i = 0; kinds.testFlag(eDeviceFileFpga) && i < fpgaFileCount(); ++i) {
+    for (int i = 0; kinds.testFlag(eDeviceFileFpga) && i < fpgaFileCount(); ++i)
         files.append(fpgaFileElement(i));
-    }
-    if (kinds.testFlag(eDeviceFileLogicDatabase)) {
+    if (kinds.testFlag(eDeviceFileLogicDatabase))
         files += parameterFileElements(E_PARAM_LOGIC_DATABASE);
-    }
     return files;
 }
 
@@ -171,29 +165,22 @@ QList<CFileElement> CDeviceBaseElement::pluginFileElements() const
 QList<CFileElement> CDeviceBaseElement::allFiles(EDeviceFiles kinds) const
 {
     QList<CFileElement> files;
-    if (kinds.testFlag(eDeviceFileConfiguration)) {
+    if (kinds.testFlag(eDeviceFileConfiguration))
         files += configurationFile();
-    }
-    if (kinds.testFlag(eDeviceFileObjectDictionary)) {
+    if (kinds.testFlag(eDeviceFileObjectDictionary))
         files += odictFile();
-    }
-    if (kinds.testFlag(eDeviceFileFaultText)) {
+    if (kinds.testFlag(eDeviceFileFaultText))
         files += faultTextFile();
-    }
     files += parameterFiles(kinds);
-    if (kinds.testFlag(eDeviceFilePlugins)) {
+    if (kinds.testFlag(eDeviceFilePlugins))
         files += pluginFileElements();
-    }
     files += fpgaFiles(kinds & eDeviceFileFpga); // the logic database is among the parameter files
-    if (kinds.testFlag(eDeviceFileAdditional)) {
+    if (kinds.testFlag(eDeviceFileAdditional))
         files += additionalFiles();
-    }
-    if (kinds.testFlag(eDeviceFileOpcUa)) {
+    if (kinds.testFlag(eDeviceFileOpcUa))
         files += opcUaFiles();
-    }
-    if (kinds.testFlag(eDeviceFileEtherCatMaster) && !d->etherCatMasterFile.fileName().isEmpty()) {
+    if (kinds.testFlag(eDeviceFileEtherCatMaster) && !d->etherCatMasterFile.fileName().isEmpty())
         files += etherCatMasterFile();
-    }
     return files;
 }
 
@@ -203,24 +190,20 @@ QList<CFileElement> CDeviceBaseElement::allFiles(EDeviceFiles kinds) const
 QList<CFileElement*> CDeviceBaseElement::filesWithPaths()
 {
     QList<CFileElement*> files { &d->odictFile, &d->faultTextFile };
-    for (CFileElement& file : d->opcUaFiles) {
+    for (CFileElement& file : d->opcUaFiles)
         files.append(&file);
-    }
     files.append(&d->etherCatMasterFile);
-    for (CFileElement& file : d->additionalFiles) {
+    for (CFileElement& file : d->additionalFiles)
         files.append(&file);
-    }
     return files;
 }
 
 void CDeviceBaseElement::adaptProjectPaths(const QString& newName)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.adaptProjectPaths(newName);
-    }
-    for (CFileElement* file : filesWithPaths()) {
+    for (CFileElement* file : filesWithPaths())
         adaptProjectPath(*file, name(), newName);
-    }
 }
 
 void CDeviceBaseElement::setNameAndAdaptProjectPaths(const QString& name)
@@ -231,11 +214,9 @@ void CDeviceBaseElement::setNameAndAdaptProjectPaths(const QString& name)
 
 void CDeviceBaseElement::setConfigurationNameAndAdaptPaths(const QString& name)
 {
-    for (CSubDeviceElement& subDevice : d->subDevices) {
+    for (CSubDeviceElement& subDevice : d->subDevices)
         subDevice.setConfigurationNameAndAdaptPaths(name);
-    }
-    for (CFileElement* file : filesWithPaths()) {
+    for (CFileElement* file : filesWithPaths())
         adaptDevicePath(*file, configurationName(), name);
-    }
     CBaseElement::setConfigurationName(name);
 }

@@ -14,9 +14,8 @@ const QString noGroup;
 template<typename T>
 T read(const std::unique_ptr<ICXmlSettings>& settings, const char* key, T defaultValue, const QString& inGroup = group)
 {
-    if (settings) {
+    if (settings)
         settings->getValue(inGroup, QLatin1String(key), defaultValue);
-    }
     return defaultValue;
 }
 
@@ -24,14 +23,12 @@ template<typename T>
 void write(const std::unique_ptr<ICXmlSettings>& settings, const char* key, const T& value,
            const QString& inGroup = group)
 {
-    if (!settings) {
+    if (!settings)
         return;
-    }
-    if constexpr (std::is_integral_v<T>) {
+    if constexpr (std::is_integral_v<T>)
         settings->setValue(inGroup, QLatin1String(key), value, false, true);
-    } else {
+    else
         settings->setValue(inGroup, QLatin1String(key), value, false);
-    }
 }
 
 } // namespace
@@ -58,9 +55,8 @@ void CDeviceEepromFile::create(const QString& version)
 int CDeviceEepromFile::open(const QString& fileName, const QString& version)
 {
     mSettings.reset(); // writes its changes, maybe to the very file that is read next
-    if (fileName.isEmpty()) {
+    if (fileName.isEmpty())
         return eFileNotRead;
-    }
     mSettings.reset(ICXmlSettings::createXmlSettings(fileName, version));
     return eFileOk;
 }
@@ -68,9 +64,8 @@ int CDeviceEepromFile::open(const QString& fileName, const QString& version)
 int CDeviceEepromFile::openFromBuffer(const QByteArray& buffer, const QString& version)
 {
     mSettings.reset();
-    if (buffer.isEmpty()) {
+    if (buffer.isEmpty())
         return eFileNotRead;
-    }
     mSettings.reset(ICXmlSettings::createXmlSettings(buffer, version));
     return eFileOk;
 }

@@ -194,9 +194,8 @@ QString CDeviceFileSystem::stdEtherCatMasterFilePath(const QString& configuratio
 
 QStringList CDeviceFileSystem::qnPathList(const QString& configurationName, u32 subDeviceCount)
 {
-    if (configurationName.isEmpty()) {
+    if (configurationName.isEmpty())
         return {};
-    }
     QStringList paths = { qnPath(),
                           qnLogPath(),
                           qnConfigurationsPath(),
@@ -214,9 +213,8 @@ QStringList CDeviceFileSystem::qnPathList(const QString& configurationName, u32 
 
 QStringList CDeviceFileSystem::optQNPathList(const QString& configurationName)
 {
-    if (configurationName.isEmpty()) {
+    if (configurationName.isEmpty())
         return {};
-    }
     return { optQNPath(),
              optQNConfigurationsPath(),
              optQNDevicePath(configurationName),

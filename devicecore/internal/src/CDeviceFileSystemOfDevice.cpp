@@ -26,9 +26,8 @@ QString CDeviceFileSystem::toRelativeProjectPath(const QString& path, const CDev
     QString result;
     if (configuration.isEmpty() || (path + QLatin1Char('/')).contains(folder)) {
         const QString company = CPath::CPATH_COMPANY.chopped(1);
-        if (device.isNull() || !path.contains(company)) {
+        if (device.isNull() || !path.contains(company))
             return {};
-        }
         const int begin = path.indexOf(folder);
         result = inProject + (begin < 0 ? path : QString(path).replace(begin, folder.size(), QLatin1Char('/')));
     } else if (path.contains(optQNPath())) {

@@ -21,12 +21,10 @@ constexpr QLatin1String keyQtVersion("QT_VERSION");
 QString withoutQuotes(QString value)
 {
     const QLatin1Char quote('"');
-    if (value.startsWith(quote)) {
+    if (value.startsWith(quote))
         value.remove(0, 1);
-    }
-    if (value.endsWith(quote)) {
+    if (value.endsWith(quote))
         value.chop(1);
-    }
     return value;
 }
 
@@ -52,9 +50,8 @@ int CDeviceOSReleaseFile::open(const QString& path)
 {
     mLines.clear();
     QByteArray bytes;
-    if (!readTextFile(path, bytes)) {
+    if (!readTextFile(path, bytes))
         return eFileNotRead;
-    }
     read(bytes);
     return eFileOk;
 }
@@ -62,9 +59,8 @@ int CDeviceOSReleaseFile::open(const QString& path)
 int CDeviceOSReleaseFile::openFromBuffer(const QByteArray& buffer)
 {
     mLines.clear();
-    if (buffer.isEmpty()) {
+    if (buffer.isEmpty())
         return eFileNotRead;
-    }
     read(buffer);
     return eFileOk;
 }
@@ -79,23 +75,20 @@ int CDeviceOSReleaseFile::save(const QString& path)
 int CDeviceOSReleaseFile::saveToBuffer(QByteArray& buffer)
 {
     buffer.clear();
-    for (const SLine& line : qAsConst(mLines)) {
+    for (const SLine& line : qAsConst(mLines))
         buffer += line.bytes + '\n';
-    }
     return eFileOk;
 }
 
 void CDeviceOSReleaseFile::read(const QByteArray& bytes)
 {
     QList<QByteArray> lines = bytes.split('\n');
-    if (lines.size() > 1 && lines.last().isEmpty()) {
+    if (lines.size() > 1 && lines.last().isEmpty())
         lines.removeLast(); // behind the last line feed
-    }
     for (const QByteArray& line : qAsConst(lines)) {
         QString text = textFromBytes(line);
-        if (text.endsWith(QLatin1Char('\r'))) {
+        if (text.endsWith(QLatin1Char('\r')))
             text.chop(1);
-        }
         const QStringList parts = text.split(QLatin1Char('='));
         insert({ parts.first(), withoutQuotes(parts.value(1)), line });
     }
@@ -106,11 +99,10 @@ void CDeviceOSReleaseFile::insert(const SLine& line)
 {
     const bool isKey = !line.key.isEmpty() && !line.key.startsWith(QLatin1Char('#'));
     const auto old = std::find_if(mLines.begin(), mLines.end(), [&](const SLine& l) { return l.key == line.key; });
-    if (isKey && old != mLines.end()) {
+    if (isKey && old != mLines.end())
         *old = line;
-    } else {
+    else
         mLines.append(line);
-    }
 }
 
 // Values

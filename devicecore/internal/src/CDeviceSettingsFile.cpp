@@ -38,30 +38,26 @@ void CDeviceSettingsFile::setDeviceSettings(const CDeviceSettings& settings)
 
 int CDeviceSettingsFile::open(const QString& fileName, const QString& version)
 {
-    if (!isSupported(version) || !mFile->openFile(fileName)) {
+    if (!isSupported(version) || !mFile->openFile(fileName))
         return eFileFailed;
-    }
     mSettings = mFile->deviceSettings();
     return eFileOk;
 }
 
 int CDeviceSettingsFile::openFromBuffer(const QByteArray& buffer, const QString& version)
 {
-    if (!isSupported(version)) {
+    if (!isSupported(version))
         return eFileFailed;
-    }
     const int result = mFile->openBuffer(buffer);
-    if (result == eFileOk) {
+    if (result == eFileOk)
         mSettings = mFile->deviceSettings();
-    }
     return result;
 }
 
 int CDeviceSettingsFile::save(const QString& fileName, const QString& version)
 {
-    if (!isSupported(version)) {
+    if (!isSupported(version))
         return eFileFailed;
-    }
     mFile->setDeviceSettings(mSettings);
     QString error;
     return mFile->save(fileName, error) ? eFileOk : eFileFailed;
@@ -69,9 +65,8 @@ int CDeviceSettingsFile::save(const QString& fileName, const QString& version)
 
 int CDeviceSettingsFile::saveToBuffer(QByteArray& buffer, const QString& version)
 {
-    if (!isSupported(version)) {
+    if (!isSupported(version))
         return eFileFailed;
-    }
     mFile->setDeviceSettings(mSettings);
     QString error;
     return mFile->save(buffer, error) ? eFileOk : eFileFailed;

@@ -28,9 +28,8 @@ CDeviceSettings CDeviceSettingsFileV10::deviceSettings() const
     CDeviceSettings settings;
     const QDomElement device = existingDomElement(TAG_DEVICE, domDocument().documentElement());
     const QDomElement name = existingDomElement(TAG_NAME, device);
-    if (name.isNull()) {
+    if (name.isNull())
         return settings;
-    }
     settings.setDeviceName(getNodeValue(name));
 
     const QDomNodeList subDevices = device.elementsByTagName(TAG_SUB_DEVICE);

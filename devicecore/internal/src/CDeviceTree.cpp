@@ -50,11 +50,10 @@ CDeviceTreeNode* CDeviceTree::createDeviceNode(const CDeviceItem& device, int li
         const QString word = QCoreApplication::translate("CDeviceTree", "Sub-Device");
         const QString standardName = word + QLatin1Char(' ') + QString::number(item.key());
         CSubDeviceElement subDevice;
-        if (device.deviceClass() == NDeviceConf::E_CLASS_PQ2) {
+        if (device.deviceClass() == NDeviceConf::E_CLASS_PQ2)
             subDevice = CSubDeviceVX2Element();
-        } else {
+        else
             subDevice = CSubDeviceVX3Element();
-        }
         subDevice.setName(item->name().isEmpty() ? standardName : item->name());
         element->insertSubDevice(subDevice, item.key());
     }
@@ -70,9 +69,8 @@ void CDeviceTree::createTree(const QList<CDeviceList>& lists)
     for (int i = 0; i < lists.count(); ++i) {
         CDeviceTreeNode* group = createGroupNode(lists.at(i));
         mRoot->addChild(group);
-        for (const CDeviceItem& device : lists.at(i).devices()) {
+        for (const CDeviceItem& device : lists.at(i).devices())
             group->addChild(createDeviceNode(device, i));
-        }
     }
 }
 
@@ -84,16 +82,13 @@ void CDeviceTree::clear()
 QList<CDeviceTreeNode*> CDeviceTree::deviceNodes(const CDeviceTreeNode* start) const
 {
     QList<CDeviceTreeNode*> nodes;
-    if (!start) {
+    if (!start)
         return nodes;
-    }
-    for (CDeviceTreeNode* child : start->children()) {
-        if (child->type() == CDeviceTreeNode::eNodeDevice) {
+    for (CDeviceTreeNode* child : start->children())
+        if (child->type() == CDeviceTreeNode::eNodeDevice)
             nodes.append(child);
-        } else if (child->type() == CDeviceTreeNode::eNodeGroup) {
+        else if (child->type() == CDeviceTreeNode::eNodeGroup)
             nodes += deviceNodes(child);
-        }
-    }
     return nodes;
 }
 
@@ -104,11 +99,9 @@ CDeviceTreeNode* CDeviceTree::deviceNode(u32 serial) const
 
 CDeviceTreeNode* CDeviceTree::deviceNode(u32 serial, const CDeviceTreeNode* start) const
 {
-    for (CDeviceTreeNode* node : deviceNodes(start)) {
-        if (node->data()->toBaseDevicePtr()->serial() == serial) {
+    for (CDeviceTreeNode* node : deviceNodes(start))
+        if (node->data()->toBaseDevicePtr()->serial() == serial)
             return node;
-        }
-    }
     return nullptr;
 }
 
@@ -119,14 +112,12 @@ void CDeviceTree::validateDeviceName(QString& name) const
     int devicesOfThatName = 0; // those with a number included
     for (const CDeviceTreeNode* node : deviceNodes(root())) {
         names.append(node->data()->name());
-        if (node->data()->name().remove(number).compare(name, Qt::CaseInsensitive) == 0) {
+        if (node->data()->name().remove(number).compare(name, Qt::CaseInsensitive) == 0)
             ++devicesOfThatName;
-        }
     }
 
     // The number of devices may itself be in use, for example when one of them has gone since.
     const QString wanted = name;
-    for (int i = qMax(1, devicesOfThatName); names.contains(name, Qt::CaseInsensitive); ++i) {
+    for (int i = qMax(1, devicesOfThatName); names.contains(name, Qt::CaseInsensitive); ++i)
         name = QStringLiteral("%1 (%2)").arg(wanted, QString::number(i));
-    }
 }

@@ -28,9 +28,8 @@ CDeviceTreeNode* CDeviceTreeNode::clone() const
         copy->setData(mElement ? new CBaseElement(*mElement) : nullptr);
         break;
     }
-    for (const CDeviceTreeNode* child : mChildren) {
+    for (const CDeviceTreeNode* child : mChildren)
         copy->addChild(child->clone());
-    }
     return copy;
 }
 
@@ -41,9 +40,8 @@ bool CDeviceTreeNode::operator==(const CDeviceTreeNode& other) const
 
 CDeviceTreeNode::ENodeType CDeviceTreeNode::type() const
 {
-    if (!mElement) {
+    if (!mElement)
         return eNodeEmpty;
-    }
     switch (mElement->type()) {
     case eElementDevice:
         return eNodeDevice;
@@ -57,9 +55,8 @@ CDeviceTreeNode::ENodeType CDeviceTreeNode::type() const
 
 void CDeviceTreeNode::setData(CBaseElement* element)
 {
-    if (element != mElement.get()) {
+    if (element != mElement.get())
         mElement.reset(element);
-    }
 }
 
 int CDeviceTreeNode::position() const
@@ -80,9 +77,8 @@ void CDeviceTreeNode::addChild(CDeviceTreeNode* node)
 
 bool CDeviceTreeNode::insertChild(int index, CDeviceTreeNode* node)
 {
-    if (!node || index < 0 || index > childCount()) {
+    if (!node || index < 0 || index > childCount())
         return false;
-    }
     node->setParent(this);
     mChildren.insert(index, node);
     return true;
@@ -90,9 +86,8 @@ bool CDeviceTreeNode::insertChild(int index, CDeviceTreeNode* node)
 
 CDeviceTreeNode* CDeviceTreeNode::takeChild(CDeviceTreeNode* node)
 {
-    if (!mChildren.removeOne(node)) {
+    if (!mChildren.removeOne(node))
         return nullptr;
-    }
     node->setParent(nullptr);
     return node;
 }
@@ -110,12 +105,10 @@ bool CDeviceTreeNode::removeChild(int index)
 
 bool CDeviceTreeNode::removeChildren(int first, int count)
 {
-    if (first < 0 || count > childCount() - first) {
+    if (first < 0 || count > childCount() - first)
         return false;
-    }
-    for (; count > 0; --count) {
+    for (; count > 0; --count)
         removeChild(first);
-    }
     return true;
 }
 

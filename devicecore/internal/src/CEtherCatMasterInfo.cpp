@@ -150,9 +150,8 @@ template<typename T>
 void writeList(QDataStream& stream, const QList<T>& list)
 {
     stream << i32 { list.size() };
-    for (const T& element : list) {
+    for (const T& element : list)
         stream << element;
-    }
 }
 
 // A damaged count may be any number, so the end of the data ends the list as well.
@@ -165,9 +164,8 @@ void readList(QDataStream& stream, QList<T>& list)
     for (i32 i = 0; i < count; i++) {
         T element;
         stream >> element;
-        if (stream.status() != QDataStream::Ok) {
+        if (stream.status() != QDataStream::Ok)
             return;
-        }
         list.append(element);
     }
 }

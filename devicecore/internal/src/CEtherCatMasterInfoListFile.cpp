@@ -31,21 +31,18 @@ QList<QDomElement> allBelow(const QDomElement& parent, const QString& tag)
 {
     QList<QDomElement> elements;
     const QDomNodeList nodes = parent.elementsByTagName(tag);
-    for (int i = 0; i < nodes.size(); i++) {
+    for (int i = 0; i < nodes.size(); i++)
         elements << nodes.at(i).toElement();
-    }
     return elements;
 }
 
 QList<QDomElement> informationDocuments(const QDomElement& root)
 {
     const QDomElement list = root.tagName() == tagList ? root : root.firstChildElement(tagList);
-    if (!list.isNull()) {
+    if (!list.isNull())
         return allBelow(list, tagInfo);
-    }
-    if (root.tagName() == tagInfo) {
+    if (root.tagName() == tagInfo)
         return { root };
-    }
     return allBelow(root, tagInfo);
 }
 
@@ -90,9 +87,8 @@ SEtherCATInfo readInfo(const QDomElement& element)
     SEtherCATInfo info;
     info.vendor = CDomDoc::existingSubElementAsU32("Id", element.firstChildElement("Vendor"), 0, 0);
     const QDomElement devices = element.firstChildElement("Descriptions").firstChildElement("Devices");
-    for (const QDomElement& device : allBelow(devices, "Device")) {
+    for (const QDomElement& device : allBelow(devices, "Device"))
         info.descriptions << readDevice(device);
-    }
     return info;
 }
 

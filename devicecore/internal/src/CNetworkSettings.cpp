@@ -19,11 +19,9 @@ QString textOf(i32 mode, const QLatin1String (&texts)[count])
 template<i32 count>
 i32 modeOf(const QString& text, const QLatin1String (&texts)[count])
 {
-    for (i32 mode = 1; mode < count; mode++) {
-        if (text.compare(texts[mode], Qt::CaseInsensitive) == 0) {
+    for (i32 mode = 1; mode < count; mode++)
+        if (text.compare(texts[mode], Qt::CaseInsensitive) == 0)
             return mode;
-        }
-    }
     return 0;
 }
 
@@ -90,7 +88,6 @@ void CNetworkSettings::setNetConsoleAddress(const QString& address)
 void CNetworkSettings::setKernelLogLevel(const QString& level)
 {
     u32 number = 0;
-    if (CStr::strToU32(level, number, 10) && number <= 7) {
+    if (CStr::strToU32(level, number, 10) && number <= 7)
         d->kernelLogLevel = level;
-    }
 }

@@ -36,9 +36,8 @@ int CNetworkSettingsFile::open(const QString& fileName)
 {
     mFileName = fileName;
     QByteArray bytes;
-    if (!readTextFile(fileName, bytes)) {
+    if (!readTextFile(fileName, bytes))
         return eFileFailed;
-    }
     const QHash<QString, QString> values = keyValues(bytes);
     const QString noAddress = QStringLiteral("0.0.0.0");
     mSettings.setModeStr(values.value("MODE", "DISABLED"));

@@ -40,9 +40,8 @@ int toVersion(const QString& text)
 
 bool store(bool isRight, QString& part, const QString& value)
 {
-    if (isRight) {
+    if (isRight)
         part = value;
-    }
     return isRight;
 }
 
@@ -92,9 +91,8 @@ bool COptionModuleFileName::isEmpty() const
 bool COptionModuleFileName::setFileName(const QString& path)
 {
     clear();
-    if (!isValid(path)) {
+    if (!isValid(path))
         return true;
-    }
     const QFileInfo file(path);
     setSuffix(file.suffix());
     const QStringList names = file.completeBaseName().split(QLatin1Char('_'));
@@ -108,13 +106,11 @@ bool COptionModuleFileName::setFileName(const QString& path)
 
 QString COptionModuleFileName::fileName() const
 {
-    if (isEmpty()) {
+    if (isEmpty())
         return {};
-    }
     QStringList names { slot(), interface(), hardwareVersion(), softwareVersion() };
-    if (!text().isEmpty()) {
+    if (!text().isEmpty())
         names.append(text());
-    }
     return names.join(QLatin1Char('_')) + QLatin1Char('.') + (suffix().isEmpty() ? standardSuffix() : suffix());
 }
 
@@ -187,11 +183,9 @@ QString COptionModuleFileName::descriptionForInterface(const QString& interface)
         { "EC", QT_TRANSLATE_NOOP("COptionModuleFileName", "EtherCAT") },
         { "CA", QT_TRANSLATE_NOOP("COptionModuleFileName", "CAN-Bus") },
     };
-    for (const SInterface& known : interfaces) {
-        if (interface.compare(QLatin1String(known.code), Qt::CaseInsensitive) == 0) {
+    for (const SInterface& known : interfaces)
+        if (interface.compare(QLatin1String(known.code), Qt::CaseInsensitive) == 0)
             return QCoreApplication::translate("COptionModuleFileName", known.description);
-        }
-    }
     return QCoreApplication::translate("COptionModuleFileName", "Unknown interface");
 }
 

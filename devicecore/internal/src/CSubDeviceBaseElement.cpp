@@ -32,9 +32,8 @@ void CSubDeviceBaseElement::setParameterFileName(const QString& path)
 void CSubDeviceBaseElement::setParameterFile(const CFileElement& file)
 {
     d->parameterFile = file;
-    if (file.devicePath().isEmpty()) {
+    if (file.devicePath().isEmpty())
         d->parameterFile.setDevicePath(CDeviceFileSystem::qnDeviceParamPath(configurationName()));
-    }
 }
 
 QList<CFileElement> CSubDeviceBaseElement::allFiles() const

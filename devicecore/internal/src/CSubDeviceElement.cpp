@@ -45,9 +45,8 @@ CSubDeviceElement& CSubDeviceElement::operator=(const CSubDeviceElement& other)
 
 bool CSubDeviceElement::operator==(const CSubDeviceElement& other) const
 {
-    if (!mHeld || !other.mHeld) {
+    if (!mHeld || !other.mHeld)
         return false;
-    }
     return other.isVX2() ? toVX2() == other.toVX2() : toVX3() == other.toVX3();
 }
 
@@ -58,117 +57,101 @@ EElementType CSubDeviceElement::type() const
 
 void CSubDeviceElement::clear()
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->clear();
-    }
 }
 
 void CSubDeviceElement::setDeviceSerial(u32 serial)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setDeviceSerial(serial);
-    }
 }
 
 void CSubDeviceElement::setDeviceName(const QString& name)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setDeviceName(name);
-    }
 }
 
 void CSubDeviceElement::setDeviceNameAndAdaptPaths(const QString& name)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setDeviceNameAndAdaptPaths(name);
-    }
 }
 
 void CSubDeviceElement::adaptProjectPaths(const QString& newDeviceName)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->adaptProjectPaths(newDeviceName);
-    }
 }
 
 void CSubDeviceElement::setName(const QString& name)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setName(name);
-    }
 }
 
 void CSubDeviceElement::setComment(const QString& comment)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setComment(comment);
-    }
 }
 
 void CSubDeviceElement::setConfigurationName(const QString& name)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setConfigurationName(name);
-    }
 }
 
 void CSubDeviceElement::setConfigurationNameAndAdaptPaths(const QString& name)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setConfigurationNameAndAdaptPaths(name);
-    }
 }
 
 void CSubDeviceElement::setHardwareId(const CDeviceHardwareId& id)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setHardwareId(id);
-    }
 }
 
 void CSubDeviceElement::setHardwareId(const QString& id)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setHardwareId(id);
-    }
 }
 
 void CSubDeviceElement::setDriveId(u8 id)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setDriveId(id);
-    }
 }
 
 void CSubDeviceElement::setBusId(u32 id)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setBusId(id);
-    }
 }
 
 void CSubDeviceElement::setParameterFileName(const QString& path)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setParameterFileName(path);
-    }
 }
 
 void CSubDeviceElement::setParameterFile(const CFileElement& file)
 {
-    if (mHeld) {
+    if (mHeld)
         mHeld->setParameterFile(file);
-    }
 }
 
 // A drive follows its type number; an empty holder leaves nothing in the stream.
 QDataStream& operator<<(QDataStream& stream, const CSubDeviceElement& holder)
 {
-    if (holder.isVX2()) {
+    if (holder.isVX2())
         stream << holder.type() << holder.toVX2();
-    } else if (holder.isVX3()) {
+    else if (holder.isVX3())
         stream << holder.type() << holder.toVX3();
-    }
     return stream;
 }
 

@@ -14,9 +14,8 @@ CFileElement withName(CFileElement file, const QString& path)
 
 CFileElement withDevicePath(CFileElement file, const QString& standardPath)
 {
-    if (file.devicePath().isEmpty()) {
+    if (file.devicePath().isEmpty())
         file.setDevicePath(standardPath);
-    }
     return file;
 }
 
@@ -26,28 +25,24 @@ CSubDeviceVX2Element::~CSubDeviceVX2Element() = default;
 
 void CSubDeviceVX2Element::adaptProjectPaths(const QString& newDeviceName)
 {
-    for (CFileElement* file : { &d->paramFile, &d->logicFile, &d->firmwareFile }) {
+    for (CFileElement* file : { &d->paramFile, &d->logicFile, &d->firmwareFile })
         adaptProjectPath(*file, deviceName(), newDeviceName);
-    }
     CSubDeviceBaseElement::adaptProjectPaths(newDeviceName);
 }
 
 void CSubDeviceVX2Element::setConfigurationNameAndAdaptPaths(const QString& name)
 {
-    for (CFileElement* file : { &d->paramFile, &d->logicFile, &d->firmwareFile }) {
+    for (CFileElement* file : { &d->paramFile, &d->logicFile, &d->firmwareFile })
         adaptDevicePath(*file, configurationName(), name);
-    }
     CSubDeviceBaseElement::setConfigurationNameAndAdaptPaths(name);
 }
 
 QList<CFileElement> CSubDeviceVX2Element::allFiles() const
 {
     QList<CFileElement> files = CSubDeviceBaseElement::allFiles();
-    for (const CFileElement& file : { vx2ParamFile(), vx2logicFile(), vx2FirmwareFile() }) {
-        if (!file.fileName().isEmpty()) {
+    for (const CFileElement& file : { vx2ParamFile(), vx2logicFile(), vx2FirmwareFile() })
+        if (!file.fileName().isEmpty())
             files.append(file);
-        }
-    }
     return files;
 }
 

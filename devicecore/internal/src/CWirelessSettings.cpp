@@ -44,18 +44,16 @@ void CWirelessSettings::setDhcpEndAddress(const QString& address)
 
 bool CWirelessSettings::setChannel(i32 channel)
 {
-    if (!isChannel(channel)) {
+    if (!isChannel(channel))
         return false;
-    }
     d->channel = channel;
     return true;
 }
 
 bool CWirelessSettings::setSSID(const QString& ssid)
 {
-    if (ssid.contains(QLatin1Char(' '))) {
+    if (ssid.contains(QLatin1Char(' ')))
         return false;
-    }
     d->ssid = ssid;
     return true;
 }

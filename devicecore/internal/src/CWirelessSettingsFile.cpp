@@ -36,9 +36,8 @@ int CWirelessSettingsFile::open(const QString& fileName)
 {
     mFileName = fileName;
     QByteArray bytes;
-    if (!readTextFile(fileName, bytes)) {
+    if (!readTextFile(fileName, bytes))
         return eFileFailed;
-    }
     const QHash<QString, QString> values = keyValues(bytes);
     mSettings.setAddress(values.value("ADDRESS")); // the setters know the defaults
     mSettings.setSubnetMask(values.value("SUBNETMASK"));

@@ -10,9 +10,8 @@
 bool readTextFile(const QString& path, QByteArray& bytes)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
+    if (!file.open(QIODevice::ReadOnly))
         return false;
-    }
     bytes = file.readAll();
     return file.error() == QFileDevice::NoError;
 }
@@ -36,14 +35,12 @@ QHash<QString, QString> keyValues(const QByteArray& bytes)
     QHash<QString, QString> values;
     for (const QString& line : textFromBytes(bytes).split(QLatin1Char('\n'))) {
         const int equals = line.indexOf(QLatin1Char('='));
-        if (equals < 0) {
+        if (equals < 0)
             continue;
-        }
         QString value = line.mid(equals + 1).trimmed();
         const QLatin1Char quote('"');
-        if (value.size() > 1 && value.startsWith(quote) && value.endsWith(quote)) {
+        if (value.size() > 1 && value.startsWith(quote) && value.endsWith(quote))
             value = value.mid(1, value.size() - 2);
-        }
         values.insert(line.left(equals).trimmed(), value);
     }
     return values;

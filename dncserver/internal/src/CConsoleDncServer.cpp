@@ -32,10 +32,9 @@ constexpr SControlOption controlOptions[] = {
 
 const SControlOption* controlOption(const QString& argument)
 {
-    for (const SControlOption& option : controlOptions) {
+    for (const SControlOption& option : controlOptions)
         if (argument == QLatin1String(option.shortName) || argument == QLatin1String(option.longName))
             return &option;
-    }
     return nullptr;
 }
 
@@ -204,11 +203,10 @@ void CConsoleDncServer::handleDaemonControl(int aSigNum)
                                            : tr("Daemon signal no. %1 received. I will quit !").arg(aSigNum);
     logText(mpLogfile, "CConsoleDncServer::handleDaemonControl() : " + text);
     print(text);
-    if (aSigNum == SIGINT) {
+    if (aSigNum == SIGINT)
         toggleDncTrace();
-    } else {
+    else
         quitServer();
-    }
 }
 
 void CConsoleDncServer::quitServer()
@@ -246,23 +244,21 @@ bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool w
     const QStringList arguments = application.arguments();
     const SControlOption* control = nullptr;
     bool valid = arguments.size() <= (withOdict ? 5 : 4);
-    for (const QString& argument : arguments.mid(1)) {
-        if (control) {
+    for (const QString& argument : arguments.mid(1))
+        if (control)
             valid = false; // a request to the running server stands last
-        } else if ((control = controlOption(argument))) {
+        else if ((control = controlOption(argument)))
             continue;
-        } else if (argument == "-d" || argument == "--daemon") {
+        else if (argument == "-d" || argument == "--daemon")
             daemon = true;
-        } else if (argument.startsWith("-f=")) {
+        else if (argument.startsWith("-f="))
             odictFile = argument.mid(3);
-        } else if (argument.startsWith("-v=")) {
+        else if (argument.startsWith("-v="))
             debugFile = argument.mid(3);
-        } else if (argument == "-dmc") {
+        else if (argument == "-dmc")
             dummyExecuter = true;
-        } else {
+        else
             valid = false;
-        }
-    }
     if (!valid) {
         showUsage(arguments.value(0), withOdict);
         exitCode = 1;

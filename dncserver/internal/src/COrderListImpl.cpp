@@ -87,9 +87,8 @@ void COrderListImpl::newResponse(CUdpDatagram* apResp)
         return;
     }
     order->setRespAndSwitchToDone(resp.release());
-    if (traces(mpLogfile, eTraceDetails)) {
+    if (traces(mpLogfile, eTraceDetails))
         logText(mpLogfile, tr("COrderListImpl::newResponse(%1) : Long Cycle -> Response is inserted.").arg(id.toStr()));
-    }
     emit sendResponse(order->getUdpRespAndSwitchToWaitAckn(mAcknTimeoutMs));
 }
 

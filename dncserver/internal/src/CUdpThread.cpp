@@ -38,11 +38,10 @@ CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log,
 
 CUdpThread::~CUdpThread()
 {
-    if (isRunning()) {
+    if (isRunning())
         stop();
-    } else {
+    else
         logText(mpLogfile, eTraceStart, tr("CUdpThread::destructor() : Thread is not running. Leaving destructor ..."));
-    }
 }
 
 void CUdpThread::stop()

@@ -52,10 +52,9 @@ public:
     // Waits for the text.
     bool printed(const QByteArray& text)
     {
-        for (int i = 0; i < 1000 && !contentOf(mcOutput).contains(text); i++) {
+        for (int i = 0; i < 1000 && !contentOf(mcOutput).contains(text); i++)
             if (mProcess.waitForFinished(10))
                 break;
-        }
         return contentOf(mcOutput).contains(text);
     }
 

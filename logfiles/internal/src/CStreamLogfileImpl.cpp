@@ -29,9 +29,8 @@ std::atomic<int> processId { ::getpid() };
 QString dumpLine(const unsigned char* data, int length, const QString& prefix)
 {
     QString line = prefix + QLatin1String("HEX :");
-    for (int i = 0; i < bytesOfADumpLine; ++i) {
+    for (int i = 0; i < bytesOfADumpLine; ++i)
         line += i < length ? QString::asprintf(" %02x", data[i]) : QStringLiteral("   ");
-    }
     line += QLatin1String(" , ASCII : '");
     for (int i = 0; i < length; ++i) {
         const bool printable = data[i] >= 32 && data[i] <= 126;
@@ -49,9 +48,8 @@ CStreamLogfileImpl* CStreamLogfileImpl::openFile(const QString& fileName, unsign
     // The mode is explicit because daemons run with a file mask of 0.
     const int descriptor =
         ::open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
-    if (descriptor < 0) {
+    if (descriptor < 0)
         std::fprintf(stderr, "Cannot write the log file %s: %s\n", qPrintable(path), std::strerror(errno));
-    }
     auto* log = new CStreamLogfileImpl(descriptor, path, Encoding::Iso8859_15, mode);
     log->writeText(QStringLiteral("Tracelog started."));
     return log;
@@ -90,9 +88,8 @@ void CStreamLogfileImpl::writeText(const QString& text)
 void CStreamLogfileImpl::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)
 {
     const std::lock_guard lock(mMutex);
-    for (int begin = 0; begin < length; begin += bytesOfADumpLine) {
+    for (int begin = 0; begin < length; begin += bytesOfADumpLine)
         appendLine(dumpLine(data + begin, qMin(bytesOfADumpLine, length - begin), prefix));
-    }
     flush();
 }
 
@@ -111,11 +108,10 @@ void CStreamLogfileImpl::appendLine(const QString& text)
         mLines.append(pid, std::snprintf(pid, sizeof pid, "PID %d : ", processId.load()));
     }
     const int begin = mLines.size();
-    if (mEncoding == Encoding::Utf8) {
+    if (mEncoding == Encoding::Utf8)
         mLines += text.toUtf8();
-    } else {
+    else
         appendIso8859_15(mLines, text);
-    }
     // An entry is one line, whatever its text holds.
     while (mLines.size() > begin && (mLines.endsWith('\n') || mLines.endsWith('\r')))
         mLines.chop(1);

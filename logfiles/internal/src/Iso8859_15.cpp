@@ -34,9 +34,8 @@ void appendIso8859_15(QByteArray& bytes, const QString& text)
     const int begin = bytes.size();
     bytes.resize(begin + text.size());
     char* byte = bytes.data() + begin;
-    for (const QChar character : text) {
+    for (const QChar character : text)
         if (!character.isLowSurrogate())
             *byte++ = encoded(character.unicode());
-    }
     bytes.truncate(static_cast<int>(byte - bytes.constData()));
 }

@@ -42,10 +42,9 @@ constexpr SCode codes[] = {
 
 const SCode* findCode(int code)
 {
-    for (const SCode& known : codes) {
+    for (const SCode& known : codes)
         if (known.code == code)
             return &known;
-    }
     return nullptr;
 }
 

@@ -33,18 +33,16 @@ public:
     Names names() const
     {
         Names names;
-        for (const SStored& stored : mStored) {
+        for (const SStored& stored : mStored)
             names.push_back(stored.name);
-        }
         return names;
     }
 
 protected:
     bool storePluginInterface(ICPlugin* plugin, void* handle, const char* name) override
     {
-        if (mStored.size() == mRoom) {
+        if (mStored.size() == mRoom)
             return false;
-        }
         mStored.push_back({ plugin, handle, name });
         return true;
     }

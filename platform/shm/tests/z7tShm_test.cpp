@@ -42,9 +42,8 @@ std::atomic<u32>& word(void* data, u32 index = 0)
 
 void waitUntil(const std::function<bool()>& condition)
 {
-    while (!condition()) {
+    while (!condition())
         std::this_thread::yield();
-    }
 }
 
 char* end(void* data, u32 size)
@@ -114,9 +113,8 @@ TEST(Areas, AreFoundByTheFirstSixCharactersOfTheirNamesAndByTheirIds)
         EXPECT_FALSE(shmMu_initialize(name, 1000, 6));
         EXPECT_FALSE(shm_getHandleByName(name));
     }
-    for (u32 id : { 0u, 39u, 0xFFFFFFFFu }) {
+    for (u32 id : { 0u, 39u, 0xFFFFFFFFu })
         EXPECT_FALSE(shm_getHandle(id)) << id;
-    }
     EXPECT_FALSE(shmMu_initialize("HUGE", 0xFFFFFFFF, 6));
 }
 
@@ -158,14 +156,12 @@ TEST(Areas, StayReachableWhenProcessesForkWhileAnotherThreadLooksForOne)
 {
     std::atomic<bool> isDone { false };
     std::thread seeker([&] {
-        while (!isDone) {
+        while (!isDone)
             shm_getHandleByName("ABSENT");
-        }
     });
     std::vector<pid_t> pids;
-    for (int i = 0; i < 200; ++i) {
+    for (int i = 0; i < 200; ++i)
         pids.push_back(startProcess([] { pause(); }));
-    }
     EXPECT_TRUE(shmMu_initialize("FORKED", 1000, 6)); // would wait for ever
     isDone = true;
     seeker.join();
@@ -191,9 +187,8 @@ TEST(Areas, MadeByManyProcessesAtOnceAreOneAreaWithTheBlocksOfAll)
             }
         }));
     }
-    for (pid_t pid : pids) {
+    for (pid_t pid : pids)
         EXPECT_EQ(exitStatus(pid), 0);
-    }
     void* area = shm_getHandleByName("SHARED");
     EXPECT_EQ(shmMu_countBlocks(area), static_cast<int>(processes * blocksOfEach));
     for (u32 id = 0; id < processes * blocksOfEach; ++id) {
@@ -214,19 +209,16 @@ TEST(Areas, StayUsableWhenProcessesAreKilledInAStormOfAllocations)
             pids.push_back(startProcess([&] {
                 for (u32 id = 0;; ++id) {
                     ++progress;
-                    if (!shmMu_allocBlock(area, id % 1000, id % 60)) {
+                    if (!shmMu_allocBlock(area, id % 1000, id % 60))
                         shmMu_reset(area);
-                    }
                 }
             }));
         }
         waitUntil([&] { return progress - before > 1000; });
-        for (pid_t pid : pids) {
+        for (pid_t pid : pids)
             kill(pid, SIGKILL);
-        }
-        for (pid_t pid : pids) {
+        for (pid_t pid : pids)
             exitStatus(pid);
-        }
 
         std::set<u32> ids;
         char* lastEnd = end(area, shmMu_shmHdrSize());
@@ -297,9 +289,8 @@ TEST(Blocks, AreFoundByIdAndSize)
     EXPECT_EQ(info.size, 100u);
     EXPECT_EQ(end(area, info.headerOffset), info.header);
     EXPECT_EQ(end(info.header, getShmBlockHdrSize()), first);
-    for (u32 unknown : { 0u, 3u, SHM_NO_BLOCK }) {
+    for (u32 unknown : { 0u, 3u, SHM_NO_BLOCK })
         EXPECT_NE(shmMu_getBlockInfo(area, unknown).id, unknown);
-    }
 
     EXPECT_EQ(shmMu_getFirstblockId(area), 59u);
     EXPECT_EQ(shmMu_getNextBlockId(area, 59), 2u);

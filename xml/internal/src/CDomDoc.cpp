@@ -47,9 +47,8 @@ CDomDoc::EResult readAttribute(const QString& name, const QDomElement& element, 
 {
     QString text;
     const CDomDoc::EResult result = CDomDoc::existingAttribute(name, element, text, error);
-    if (CDomDoc::fail(result)) {
+    if (CDomDoc::fail(result))
         return result;
-    }
     if (!convert(text)) {
         error = message(invalid.attribute, element, text);
         return CDomDoc::eInvalidValue;
@@ -63,9 +62,8 @@ CDomDoc::EResult readSubElement(const QString& name, const QDomElement& parent, 
 {
     QDomElement element;
     const CDomDoc::EResult result = CDomDoc::existingSubElement(name, parent, element, error);
-    if (CDomDoc::fail(result)) {
+    if (CDomDoc::fail(result))
         return result;
-    }
     const QString text = element.text();
     if (!convert(text)) {
         error = message(invalid.element, element, text);
@@ -89,9 +87,8 @@ bool parseTime(const QString& text, QTime& time)
 template<typename T>
 QString unsignedText(T value, int base)
 {
-    if (base != 0) {
+    if (base != 0)
         return QString::number(value, base);
-    }
     return QLatin1String("0x") + QString::number(value, 16).rightJustified(2 * sizeof(T), QLatin1Char('0'));
 }
 
@@ -103,9 +100,8 @@ QString withoutNonCharacters(QString text)
 QDomNode firstText(const QDomNode& element)
 {
     QDomNode child = element.firstChild();
-    while (!child.isNull() && !child.isText()) {
+    while (!child.isNull() && !child.isText())
         child = child.nextSibling();
-    }
     return child;
 }
 
@@ -194,9 +190,8 @@ CDomDoc::EResult CDomDoc::existingAttributeAsBool(const QString& name, const QDo
                                                   QString& error, const QString& trueWord, const QString& falseWord)
 {
     return readAttribute(name, element, error, invalidBool, [&](const QString& text) {
-        if (text != trueWord && text != falseWord) {
+        if (text != trueWord && text != falseWord)
             return false;
-        }
         value = text == trueWord;
         return true;
     });
@@ -267,9 +262,8 @@ bool CDomDoc::existingAttributeAsBool(const QString& name, const QDomElement& el
                                       const QString& trueWord, const QString& falseWord)
 {
     const QString text = element.attribute(name);
-    if (text == trueWord) {
+    if (text == trueWord)
         return true;
-    }
     return text == falseWord ? false : defaultValue;
 }
 
@@ -312,9 +306,8 @@ CDomDoc::EResult CDomDoc::existingSubElementAsString(const QString& name, const 
 {
     QDomElement element;
     const EResult result = existingSubElement(name, parent, element, error);
-    if (success(result)) {
+    if (success(result))
         text = element.text();
-    }
     return result;
 }
 
@@ -484,11 +477,10 @@ void CDomDoc::setNodeValue(QDomNode node, const QString& value)
     switch (node.nodeType()) {
     case QDomNode::ElementNode: {
         QDomNode textNode = firstText(node);
-        if (textNode.isNull()) {
+        if (textNode.isNull())
             node.appendChild(createTextNode(text));
-        } else {
+        else
             textNode.setNodeValue(text);
-        }
         break;
     }
     case QDomNode::AttributeNode:

@@ -77,14 +77,12 @@ bool CXmlAbstractZor7File::open(const QString& path, const QString& rootTag, con
     if (!file || !checkFile(file.get(), rootTag, version, error)) {
         d->unreadableFile = info.absoluteFilePath();
         d->unreadableFileDate = date;
-        if (file) {
+        if (file)
             d->document.clear();
-        }
         return false;
     }
-    if (d->unreadableFile == info.absoluteFilePath()) {
+    if (d->unreadableFile == info.absoluteFilePath())
         d->unreadableFile.clear();
-    }
     return true;
 }
 
@@ -126,9 +124,8 @@ int CXmlAbstractZor7File::open(const QByteArray& buffer, const QString& rootTag,
     }
     error = QString();
     const int result = checkFileBuffer(buffer, rootTag, version, error);
-    if (result != 0) {
+    if (result != 0)
         d->document.clear();
-    }
     return result;
 }
 
@@ -206,9 +203,8 @@ bool CXmlAbstractZor7File::save(const QString& path, const QString& codec, QStri
 bool CXmlAbstractZor7File::keepUnreadableFile(const QString& path, QString& error)
 {
     const QFileInfo info(path);
-    if (d->unreadableFile.isEmpty() || d->unreadableFile != info.absoluteFilePath()) {
+    if (d->unreadableFile.isEmpty() || d->unreadableFile != info.absoluteFilePath())
         return true;
-    }
     if (info.exists() && info.lastModified() != d->unreadableFileDate) {
         error = tr("Cannot write file %1: %2").arg(path, tr("Somebody has changed it since it couldn't be read"));
         return false;
@@ -219,9 +215,8 @@ bool CXmlAbstractZor7File::keepUnreadableFile(const QString& path, QString& erro
         return false;
     }
     d->unreadableFile.clear();
-    if (!message.isEmpty()) {
+    if (!message.isEmpty())
         setMessageBoardWarning(message);
-    }
     return true;
 }
 
@@ -246,9 +241,8 @@ void CXmlAbstractZor7File::createNewDocument(const QString& rootTag, const QStri
     d->document.setContent(
         QStringLiteral("<?xml version=\"1.0\" encoding=\"%1\" standalone=\"yes\"?>\n").arg(d->codec));
     QDomElement root = d->document.createElement(rootTag);
-    if (!version.isEmpty()) {
+    if (!version.isEmpty())
         root.setAttribute(versionAttribute(rootTag), version);
-    }
     d->document.appendChild(root);
 }
 
@@ -283,9 +277,8 @@ void CXmlAbstractZor7File::setTextCodec(const QString& codec)
 void CXmlAbstractZor7File::updateProcessingInstructionCodec(const QString& codec)
 {
     QDomProcessingInstruction instruction = d->document.firstChild().toProcessingInstruction();
-    if (instruction.isNull() || instruction.data().contains(d->codec)) {
+    if (instruction.isNull() || instruction.data().contains(d->codec))
         return;
-    }
     const QString encoding = QStringLiteral("encoding=\"%1\"").arg(codec);
     QStringList parts = instruction.data().split(QLatin1Char(' '));
     for (QString& part : parts) {
@@ -314,12 +307,10 @@ bool CXmlAbstractZor7File::setMetaData(const CXMLMetaData& metaData)
 CXMLMetaData CXmlAbstractZor7File::metaData(const QDomElement& head, bool* ok) const
 {
     const bool isHead = head.tagName() == TAG_HEAD;
-    if (ok) {
+    if (ok)
         *ok = isHead;
-    }
-    if (!isHead) {
+    if (!isHead)
         return CXMLMetaData();
-    }
     const QString empty = QStringLiteral("");
     return CXMLMetaData(CDomDoc::existingSubElementAsDate(TAG_DATE, head, QDate()),
                         CDomDoc::existingSubElementAsString(TAG_AUTHOR, head, empty),
@@ -328,9 +319,8 @@ CXMLMetaData CXmlAbstractZor7File::metaData(const QDomElement& head, bool* ok) c
 
 bool CXmlAbstractZor7File::setMetaData(const CXMLMetaData& metaData, QDomElement head)
 {
-    if (head.tagName() != TAG_HEAD) {
+    if (head.tagName() != TAG_HEAD)
         return false;
-    }
     d->document.setSubElementValue(TAG_DATE, head, metaData.date());
     d->document.setSubElementValue(TAG_AUTHOR, head, metaData.author());
     d->document.setSubElementValue(TAG_COMMENT, head, metaData.comment());
@@ -386,17 +376,13 @@ void CXmlAbstractZor7File::setNodeValue(QDomNode node, const QUuid& value)
 
 QString CXmlAbstractZor7File::getNodeValue(QDomNode node) const
 {
-    if (node.isText()) {
+    if (node.isText())
         return node.nodeValue();
-    }
-    if (!node.isElement()) {
+    if (!node.isElement())
         return QString();
-    }
-    for (QDomNode child = node.firstChild(); !child.isNull(); child = child.nextSibling()) {
-        if (child.isText()) {
+    for (QDomNode child = node.firstChild(); !child.isNull(); child = child.nextSibling())
+        if (child.isText())
             return child.nodeValue();
-        }
-    }
     return QStringLiteral("");
 }
 

@@ -40,9 +40,8 @@ CXmlFaultTextFile::~CXmlFaultTextFile() = default;
 
 u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
 {
-    if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage)) {
+    if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage))
         return eNotOpened;
-    }
     const u32 result = readDocument(language, translate("File \"%1\" parse error: ").arg(path));
     if (result == eOk && tracesFiles()) {
         logText(logfile(), QString("Fault text file \"%1\" loaded successfully. There %2 fault text(s) loaded .")
@@ -53,9 +52,8 @@ u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
 
 u32 CXmlFaultTextFile::open(const QByteArray& buffer, const QString& language)
 {
-    if (open(buffer, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage) != 0) {
+    if (open(buffer, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage) != 0)
         return eNotOpened;
-    }
     const u32 result = readDocument(language, translate("File buffer parse error: "));
     if (result == eOk && tracesFiles()) {
         logText(logfile(), QString("Fault text file buffer loaded successfully. There %1 fault text(s) loaded .")
@@ -84,12 +82,10 @@ u32 CXmlFaultTextFile::readDataFromDom(const QDomElement& root, const QString& l
 {
     for (QDomElement data = root.firstChildElement(TAG_DATA); !data.isNull();
          data = data.nextSiblingElement(TAG_DATA)) {
-        if (CDomDoc::fail(CDomDoc::existingAttribute(ATTR_LANGUAGE, data, mLanguage, mErrorMessage))) {
+        if (CDomDoc::fail(CDomDoc::existingAttribute(ATTR_LANGUAGE, data, mLanguage, mErrorMessage)))
             return eNoLanguage;
-        }
-        if (language.isEmpty() || language == mLanguage) {
+        if (language.isEmpty() || language == mLanguage)
             return readFaultTextList(data);
-        }
     }
     mErrorMessage = translate("Language \"%1\" not found.: ").arg(language);
     return eLanguageNotFound;
@@ -126,9 +122,8 @@ bool CXmlFaultTextFile::save(const QString& path)
     setMetaData(mMetaData);
     QDomElement data = domElement(TAG_DATA, domDocument().documentElement());
     data.setAttribute(ATTR_LANGUAGE, mLanguage);
-    for (auto text = mFaultTexts.constBegin(); text != mFaultTexts.constEnd(); ++text) {
+    for (auto text = mFaultTexts.constBegin(); text != mFaultTexts.constEnd(); ++text)
         appendMessageToDom(data, text.key(), text.value());
-    }
     return save(path, mErrorMessage);
 }
 
@@ -170,16 +165,14 @@ u32 CXmlFaultTextFile::maxIndex() const
 
 void CXmlFaultTextFile::toString32Array(u16* array, u32 count) const
 {
-    for (u32 number = 0; number < count; ++number, array += cUnitsPerText) {
+    for (u32 number = 0; number < count; ++number, array += cUnitsPerText)
         CStr::toUtf16(mFaultTexts.value(number), array, cUnitsPerText * static_cast<int>(sizeof(u16)));
-    }
 }
 
 void CXmlFaultTextFile::fromString32Array(const u16* array, u32 count)
 {
-    for (u32 number = 0; number < count; ++number, array += cUnitsPerText) {
+    for (u32 number = 0; number < count; ++number, array += cUnitsPerText)
         mFaultTexts.insert(number, CStr::fromUtf16(array, cUnitsPerText * static_cast<int>(sizeof(u16))));
-    }
 }
 
 void CXmlFaultTextFile::toCharStr64Array(char* array, u32 count) const
@@ -192,9 +185,8 @@ void CXmlFaultTextFile::toCharStr64Array(char* array, u32 count) const
 
 void CXmlFaultTextFile::fromCharStr64Array(const char* array, u32 count)
 {
-    for (u32 number = 0; number < count; ++number, array += cCharactersPerText) {
+    for (u32 number = 0; number < count; ++number, array += cCharactersPerText)
         mFaultTexts.insert(number, QString::fromLatin1(array, static_cast<int>(qstrnlen(array, cCharactersPerText))));
-    }
 }
 
 QString CXmlFaultTextFile::language() const

@@ -48,17 +48,14 @@ QDomElement findValue(const QDomElement& group, const QString& key, const QStrin
     QDomElement otherType;
     for (QDomElement element = group.firstChildElement(key); !element.isNull();
          element = element.nextSiblingElement(key)) {
-        if (!isValue(element)) {
+        if (!isValue(element))
             continue;
-        }
         const QString found = element.attribute(ATTR_SETTINGS_TYPE);
-        if (found == type) {
+        if (found == type)
             return element;
-        }
         QDomElement& candidate = found.isEmpty() ? untyped : otherType;
-        if (candidate.isNull()) {
+        if (candidate.isNull())
             candidate = element;
-        }
     }
     return untyped.isNull() && anyType ? otherType : untyped;
 }
@@ -66,9 +63,8 @@ QDomElement findValue(const QDomElement& group, const QString& key, const QStrin
 template<typename T>
 QString unsignedText(T value, bool hex)
 {
-    if (!hex) {
+    if (!hex)
         return QString::number(value);
-    }
     const int digits = sizeof(T) == sizeof(u64) ? 16 : 8;
     return QLatin1String("0x") + QString::number(value, 16).rightJustified(digits, QLatin1Char('0'));
 }
@@ -77,9 +73,8 @@ QString unsignedText(T value, bool hex)
 // memory.
 bool setAttribute(CDomDoc& document, QDomElement& element, const QString& name, const QString& value)
 {
-    if (element.attribute(name) == value) {
+    if (element.attribute(name) == value)
         return false;
-    }
     element.setAttribute(name, value);
     document.setNodeValue(element.attributeNode(name), value); // leaves out what XML can't hold
     return true;
@@ -87,15 +82,13 @@ bool setAttribute(CDomDoc& document, QDomElement& element, const QString& name, 
 
 bool setText(CDomDoc& document, QDomElement& element, const QString& text)
 {
-    if (element.text() == text) {
+    if (element.text() == text)
         return false;
-    }
     QDomNode next;
     for (QDomNode child = element.firstChild(); !child.isNull(); child = next) {
         next = child.nextSibling();
-        if (child.isText()) {
+        if (child.isText())
             element.removeChild(child);
-        }
     }
     document.setNodeValue(element, text);
     return true;
@@ -140,9 +133,8 @@ CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& vers
 {
     mFile.setTextCodec(codec);
     QString error;
-    if (mFile.open(buffer, TAG_ROOT_XML_SETTINGS, version, error) != 0) {
+    if (mFile.open(buffer, TAG_ROOT_XML_SETTINGS, version, error) != 0)
         startEmpty(version);
-    }
 }
 
 CXmlSettingsImpl::~CXmlSettingsImpl()
@@ -162,13 +154,11 @@ QDomElement CXmlSettingsImpl::findGroup(const QStringList& path, bool create)
     QDomElement group = mFile.domDocument().documentElement();
     for (const QString& name : path) {
         QDomElement next = group.firstChildElement(name);
-        while (!next.isNull() && !isGroup(next)) {
+        while (!next.isNull() && !isGroup(next))
             next = next.nextSiblingElement(name);
-        }
         if (next.isNull()) {
-            if (!create) {
+            if (!create)
                 return QDomElement();
-            }
             next = mFile.domDocument().createElement(name);
             group.appendChild(next);
         }
@@ -179,13 +169,11 @@ QDomElement CXmlSettingsImpl::findGroup(const QStringList& path, bool create)
 
 bool CXmlSettingsImpl::findText(const QString& group, const QString& key, const QString& type, QString& text)
 {
-    if (key.isEmpty()) { // would find every element
+    if (key.isEmpty()) // would find every element
         return false;
-    }
     const QDomElement element = findValue(findGroup(groupNames(group), false), key, type, false);
-    if (element.isNull()) {
+    if (element.isNull())
         return false;
-    }
     text = element.text();
     return true;
 }
@@ -264,14 +252,12 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, bool& value)
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, char* buffer, int size)
 {
-    if (size <= 0) {
+    if (size <= 0)
         return false;
-    }
     buffer[size - 1] = 0; // what the caller keeps as its default ends too
     QString text;
-    if (!findText(group, key, TAG_SETTINGS_TYPE_STR, text)) {
+    if (!findText(group, key, TAG_SETTINGS_TYPE_STR, text))
         return false;
-    }
     const QByteArray bytes = text.toLocal8Bit();
     std::fill_n(buffer, size, '\0');
     std::copy_n(bytes.constData(), std::min(bytes.size(), size - 1), buffer);
@@ -281,9 +267,8 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, char* buffer, int si
 bool CXmlSettingsImpl::getValue(QString group, QString key, unsigned short* buffer, int count)
 {
     QString text;
-    if (count <= 0 || !findText(group, key, TAG_SETTINGS_TYPE_STR, text)) {
+    if (count <= 0 || !findText(group, key, TAG_SETTINGS_TYPE_STR, text))
         return false;
-    }
     CStr::toUtf16(text, buffer, count * static_cast<int>(sizeof(*buffer)));
     return true;
 }
@@ -293,9 +278,8 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, unsigned short* buff
 bool CXmlSettingsImpl::store(const QString& group, const QString& key, const SEntry& entry, bool saveNow)
 {
     const QStringList path = groupNames(group);
-    if (!isXmlName(key) || !std::all_of(path.begin(), path.end(), isXmlName) || (saveNow && refusesChanges())) {
+    if (!isXmlName(key) || !std::all_of(path.begin(), path.end(), isXmlName) || (saveNow && refusesChanges()))
         return false;
-    }
     CDomDoc document = mFile.domDocument();
     QDomElement parent = findGroup(path, true);
     QDomElement element = findValue(parent, key, entry.type, true);
@@ -403,9 +387,8 @@ bool CXmlSettingsImpl::save()
 
 bool CXmlSettingsImpl::saveFileAs(QString fileName)
 {
-    if (fileName.isEmpty()) {
+    if (fileName.isEmpty())
         return false;
-    }
     QString error;
     if (!mFile.save(fileName, error)) {
         writeSystemLog(error);

@@ -67,13 +67,11 @@ QDomElement CZor7AbstractConfig::verifiedRootElement(const QDomDocument& documen
 bool CZor7AbstractConfig::evaluateHeader(const QDomElement& root)
 {
     const QDomElement head = root.firstChildElement(NZor7XmlTags::TAG_HEAD);
-    if (head.isNull()) {
+    if (head.isNull())
         return false;
-    }
     const QDomElement date = head.firstChildElement(NZor7XmlTags::TAG_DATE);
-    if (!date.isNull()) {
+    if (!date.isNull())
         mMetaData.date = QDate::fromString(date.text(), Qt::ISODate);
-    }
     mMetaData.author = head.firstChildElement(NZor7XmlTags::TAG_AUTHOR).text();
     mMetaData.comment = head.firstChildElement(NZor7XmlTags::TAG_COMMENT).text();
     return true;

@@ -55,12 +55,9 @@ protected:
     template<typename Evaluate>
     static bool forEachChild(const QDomElement& parent, const QString& tag, Evaluate&& evaluate)
     {
-        for (QDomElement child = parent.firstChildElement(tag); !child.isNull();
-             child = child.nextSiblingElement(tag)) {
-            if (!evaluate(child)) {
+        for (QDomElement child = parent.firstChildElement(tag); !child.isNull(); child = child.nextSiblingElement(tag))
+            if (!evaluate(child))
                 return false;
-            }
-        }
         return true;
     }
 

@@ -15,9 +15,8 @@ void deleteTree(CTreeNode<SNode*>* node)
 {
     const auto deleteValues = [](const auto& self, const CTreeNode<SNode*>* parent) -> void {
         delete parent->data();
-        for (const CTreeNode<SNode*>* child : parent->children()) {
+        for (const CTreeNode<SNode*>* child : parent->children())
             self(self, child);
-        }
     };
     if (node) {
         deleteValues(deleteValues, node);
@@ -35,9 +34,8 @@ QString CZor7AppObjectConfig::rootTag() const
 bool CZor7AppObjectConfig::evaluateDomTree(const QDomDocument& document)
 {
     const QDomElement root = verifiedRootElement(document);
-    if (root.isNull()) {
+    if (root.isNull())
         return false;
-    }
     evaluateHeader(root);
 
     TAppDictionaryMap dictionaries;
@@ -54,9 +52,8 @@ bool CZor7AppObjectConfig::evaluateDomTree(const QDomDocument& document)
         return true;
     });
     if (!complete) {
-        for (const SAppDictionary& dictionary : qAsConst(dictionaries)) {
+        for (const SAppDictionary& dictionary : qAsConst(dictionaries))
             deleteTree(dictionary.root); // nobody has seen these trees
-        }
         return false;
     }
     mDictionaries = dictionaries;
@@ -90,12 +87,10 @@ int CZor7AppObjectConfig::scanGroupsAndObjects(const QDomElement& element, TNode
                                 : tag == TAG_GROUP     ? evaluateGroup(child, node)
                                 : tag == TAG_DIMENSION ? evaluateDimension(child, node)
                                                        : scanGroupsAndObjects(child, node);
-        if (childResult == eFailed) {
+        if (childResult == eFailed)
             return eFailed;
-        }
-        if (childResult == eSkipped) {
+        if (childResult == eSkipped)
             result = eSkipped;
-        }
     }
     return result;
 }
@@ -135,9 +130,8 @@ int CZor7AppObjectConfig::evaluateObject(const QDomElement& element, TNode* pare
 
     bool ok = false;
     object->id = element.attribute(ATTR_ID).toUInt(&ok, 0);
-    if (!ok) {
+    if (!ok)
         valid = fail(element, tr("object must have an id attribute"));
-    }
     valid &= readLevel(element, ATTR_LEVEL_READ, QT_TR_NOOP("object read level attribute is not a valid u16 value"), 1,
                        object->readLevel);
     valid &= readLevel(element, ATTR_LEVEL_WRITE, QT_TR_NOOP("object write level attribute is not a valid u16 value"),
@@ -147,9 +141,8 @@ int CZor7AppObjectConfig::evaluateObject(const QDomElement& element, TNode* pare
                   object->readLevel, object->visibleLevel);
 
     object->name = element.firstChildElement(TAG_NAME).text();
-    if (object->name.isEmpty()) {
+    if (object->name.isEmpty())
         valid = fail(element, tr("object must have a name element"));
-    }
 
     const QDomElement unit = element.firstChildElement(TAG_UNIT);
     object->unit = CUnitParser::strToUnit(unit.text(), &ok);
@@ -170,9 +163,8 @@ int CZor7AppObjectConfig::evaluateObject(const QDomElement& element, TNode* pare
     valid &= evaluateObjList(element.firstChildElement(TAG_MIN_OBJ), object->minObjects);
     valid &= evaluateObjList(element.firstChildElement(TAG_MAX_OBJ), object->maxObjects);
 
-    if (!valid) {
+    if (!valid)
         return eFailed;
-    }
     if (!known) {
         warning(tr("Object '%1' was skipped.").arg(object->name));
         return eSkipped;
@@ -209,23 +201,18 @@ bool CZor7AppObjectConfig::evaluateBitSet(const QDomNode& node, SObject* object)
 {
     return forEachChild(node.toElement(), TAG_BIT, [&](const QDomElement& element) {
         const QString text = element.attribute(ATTR_POS);
-        if (text.isEmpty()) {
+        if (text.isEmpty())
             return fail(element, tr("bit element must have a pos-attribute"));
-        }
         bool ok = false;
         const u32 position = text.toUInt(&ok, 0);
-        if (!ok) {
+        if (!ok)
             return fail(element, tr("value \"%1\"of pos-attribute is invalid").arg(text));
-        }
-        if (position >= 8 * CUnitParser::size(object->unit)) {
+        if (position >= 8 * CUnitParser::size(object->unit))
             return fail(element, tr("value %1 of pos-attribute is out of range").arg(position));
-        }
-        if (object->bitSet && object->bitSet->contains(position)) {
+        if (object->bitSet && object->bitSet->contains(position))
             return fail(element, tr("duplicate definition of bit %1").arg(position));
-        }
-        if (!object->bitSet) {
+        if (!object->bitSet)
             object->bitSet = new QMap<u32, SBit>;
-        }
         object->bitSet->insert(position, { element.text(), element.attribute(ATTR_INVERT) == VALUE_TRUE });
         return true;
     });
@@ -235,20 +222,16 @@ bool CZor7AppObjectConfig::evaluateEnum(const QDomNode& node, SObject* object)
 {
     return forEachChild(node.toElement(), TAG_ITEM, [&](const QDomElement& element) {
         const QString text = element.attribute(ATTR_VALUE);
-        if (text.isEmpty()) {
+        if (text.isEmpty())
             return fail(element, tr("enum-item element must have a value-attribute"));
-        }
         bool ok = false;
         const i64 value = text.toLongLong(&ok, 0);
-        if (!ok) {
+        if (!ok)
             return fail(element, tr("content of enum value-attribute is invalid"));
-        }
-        if (object->enumItems && object->enumItems->contains(value)) {
+        if (object->enumItems && object->enumItems->contains(value))
             return fail(element, tr("duplicate enum value definition"));
-        }
-        if (!object->enumItems) {
+        if (!object->enumItems)
             object->enumItems = new QMap<i64, QString>;
-        }
         object->enumItems->insert(value, element.text());
         return true;
     });
@@ -258,16 +241,14 @@ bool CZor7AppObjectConfig::evaluateObjList(const QDomNode& node, QList<u32>*& li
 {
     const QDomElement element = node.toElement();
     const QStringList items = element.text().split(' ', Qt::SkipEmptyParts);
-    if (items.isEmpty()) {
+    if (items.isEmpty())
         return true;
-    }
     list = new QList<u32>;
     for (const QString& item : items) {
         bool ok = false;
         list->append(item.toUInt(&ok, 0));
-        if (!ok) {
+        if (!ok)
             return fail(element, tr("object list item <%1> contains invalid u32 value.").arg(element.tagName()));
-        }
     }
     return true;
 }

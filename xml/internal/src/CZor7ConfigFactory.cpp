@@ -37,10 +37,8 @@ ICZor7Config* CZor7ConfigFactory::createZor7Config(const QString& kind, ICLogfil
         { "AppObject", createAppObjectConfig },
         { "DeviceList", createDeviceListConfig },
     };
-    for (const SKind& known : kinds) {
-        if (kind.compare(QLatin1String(known.name), Qt::CaseInsensitive) == 0) {
+    for (const SKind& known : kinds)
+        if (kind.compare(QLatin1String(known.name), Qt::CaseInsensitive) == 0)
             return known.create(logfile);
-        }
-    }
     return nullptr;
 }

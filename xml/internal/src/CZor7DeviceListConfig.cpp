@@ -12,24 +12,21 @@ QString CZor7DeviceListConfig::rootTag() const
 bool CZor7DeviceListConfig::evaluateDomTree(const QDomDocument& document)
 {
     const QDomElement root = verifiedRootElement(document);
-    if (root.isNull()) {
+    if (root.isNull())
         return false;
-    }
     evaluateHeader(root);
 
     NZor7Config::TDeviceMap devices;
     const QDomElement list = root.firstChildElement(TAG_DEVICE_LIST);
     const bool complete = forEachChild(list, TAG_DEVICE, [&](const QDomElement& element) {
         NZor7Config::SDevice device;
-        if (!evaluateDevice(element, device)) {
+        if (!evaluateDevice(element, device))
             return false;
-        }
         devices.insert(device.serialNumber, device);
         return true;
     });
-    if (complete) {
+    if (complete)
         mDevices = devices;
-    }
     return complete;
 }
 
@@ -40,46 +37,37 @@ bool CZor7DeviceListConfig::evaluateDevice(const QDomElement& element, NZor7Conf
         return false;
     }
     const QDomElement port = element.firstChildElement(TAG_PORT);
-    if (port.isNull()) {
+    if (port.isNull())
         return fail(element, tr("no child element %1 found").arg(TAG_PORT));
-    }
-    if (!readPort(port, device.port)) {
+    if (!readPort(port, device.port))
         return false;
-    }
 
     const bool complete = forEachChild(element, TAG_SUB_DEVICE, [&](const QDomElement& child) {
         NZor7Config::SSubDevice subDevice;
-        if (!evaluateSubDevice(child, subDevice)) {
+        if (!evaluateSubDevice(child, subDevice))
             return false;
-        }
-        if (subDevice.port == 0) {
+        if (subDevice.port == 0)
             subDevice.port = device.port;
-        }
         device.subDevices.insert(subDevice.id, subDevice);
         return true;
     });
-    if (!complete) {
+    if (!complete)
         return false;
-    }
-    if (!device.subDevices.isEmpty() && !device.subDevices.contains(0)) {
+    if (!device.subDevices.isEmpty() && !device.subDevices.contains(0))
         return fail(element, tr("subId 0 ist missing in sub device list"));
-    }
     return true;
 }
 
 bool CZor7DeviceListConfig::evaluateSubDevice(const QDomElement& element, NZor7Config::SSubDevice& subDevice)
 {
     u32 id = 0;
-    if (!readId(element, ATTR_ID, tr("SubDevice must have %1 attribute"), id)) {
+    if (!readId(element, ATTR_ID, tr("SubDevice must have %1 attribute"), id))
         return false;
-    }
-    if (id > 255) {
+    if (id > 255)
         return fail(element, tr("Value of %1 attribute is %2 and exceeds u8 limit.").arg(ATTR_ID, QString::number(id)));
-    }
     subDevice.id = static_cast<u8>(id);
-    if (!readText(element, TAG_NAME, subDevice.name)) {
+    if (!readText(element, TAG_NAME, subDevice.name))
         return false;
-    }
     const QDomElement port = element.firstChildElement(TAG_PORT);
     return port.isNull() || readPort(port, subDevice.port);
 }
@@ -90,9 +78,8 @@ bool CZor7DeviceListConfig::readId(const QDomElement& element, const QString& at
     const QString text = element.attribute(attribute);
     bool ok = false;
     id = text.toUInt(&ok, 0);
-    if (ok) {
+    if (ok)
         return true;
-    }
     return fail(element, element.hasAttribute(attribute)
                              ? tr("Specified %1 attribute has non-numeric value %2").arg(attribute, text)
                              : missingText.arg(attribute));
@@ -101,9 +88,8 @@ bool CZor7DeviceListConfig::readId(const QDomElement& element, const QString& at
 bool CZor7DeviceListConfig::readText(const QDomElement& element, const QString& tag, QString& text) const
 {
     const QDomElement child = element.firstChildElement(tag);
-    if (child.isNull()) {
+    if (child.isNull())
         return fail(element, tr("no child element %1 found").arg(tag));
-    }
     text = child.text();
     return true;
 }

@@ -19,9 +19,8 @@ struct SObjectChildren {
                                 : tag == TAG_ARRAY_LENGTH ? &arrayLength
                                 : tag == TAG_UNIT         ? &unit
                                                           : nullptr;
-            if (kind && kind->isNull()) {
+            if (kind && kind->isNull())
                 *kind = child;
-            }
         }
     }
 
@@ -45,28 +44,24 @@ bool CZor7ObjectServerConfig::evaluateDomTree(const QDomDocument& document)
     mDimCount = 1;
 
     const QDomElement root = verifiedRootElement(document);
-    if (root.isNull()) {
+    if (root.isNull())
         return false;
-    }
     evaluateHeader(root);
 
     NZor7Config::TMappingDictionaryMap dictionaries;
     const bool complete = forEachChild(root, TAG_DICTIONARY, [&](const QDomElement& element) {
         NZor7Config::SDictionary dictionary;
-        if (!evaluateDictionary(element, dictionary)) {
+        if (!evaluateDictionary(element, dictionary))
             return false;
-        }
         // One dictionary may stand in several elements. The objects of the earlier ones come first among equal ids.
         const auto earlier = dictionaries.constFind(dictionary.id);
-        if (earlier != dictionaries.constEnd()) {
+        if (earlier != dictionaries.constEnd())
             dictionary.objects.unite(earlier->objects);
-        }
         dictionaries.insert(dictionary.id, dictionary);
         return true;
     });
-    if (complete) {
+    if (complete)
         mDictionaries = dictionaries;
-    }
     return complete;
 }
 
@@ -147,9 +142,8 @@ bool CZor7ObjectServerConfig::evaluateObject(const QDomElement& element, NZor7Co
     mapping.name = children.name.text();
 
     const QDomElement& link = children.link;
-    if (link.isNull()) {
+    if (link.isNull())
         return fail(element, tr("object must have link element"));
-    }
     u32 offset = 0;
     if (!readNumber(link, ATTR_OFFSET, QT_TR_NOOP("invalid numeric link offset: %1"),
                     QT_TR_NOOP("link element must have numeric offset attribute"), offset)) {
@@ -161,9 +155,8 @@ bool CZor7ObjectServerConfig::evaluateObject(const QDomElement& element, NZor7Co
     const QDomElement& arrayElement = children.arrayLength;
     if (!arrayElement.isNull()) {
         arrayLength = arrayElement.text().toUInt(&ok, 0);
-        if (!ok) {
+        if (!ok)
             return fail(arrayElement, QString("non-numeric array size %1 given").arg(arrayElement.text()));
-        }
     }
 
     const QDomElement& unitElement = children.unit;
@@ -207,9 +200,8 @@ bool CZor7ObjectServerConfig::evaluateObjects(const QDomElement& parent, TObject
 {
     return forEachChild(parent, TAG_OBJECT, [&](const QDomElement& child) {
         NZor7Config::SObjectMapping mapping;
-        if (!evaluateObject(child, mapping)) {
+        if (!evaluateObject(child, mapping))
             return false;
-        }
         objects.insert(mapping.object.objectId, mapping);
         return true;
     });

@@ -12,23 +12,20 @@ QString CZor7SharedMemoryConfig::rootTag() const
 bool CZor7SharedMemoryConfig::evaluateDomTree(const QDomDocument& document)
 {
     const QDomElement root = verifiedRootElement(document);
-    if (root.isNull()) {
+    if (root.isNull())
         return false;
-    }
     evaluateHeader(root);
 
     NZor7Config::TSharedMemoryMap sharedMemories;
     const bool complete = forEachChild(root, TAG_SHARED_MEMORY, [&](const QDomElement& element) {
         NZor7Config::SSharedMemory record;
-        if (!evaluateSharedMemory(element, record)) {
+        if (!evaluateSharedMemory(element, record))
             return false;
-        }
         sharedMemories.insert(record.id, record);
         return true;
     });
-    if (complete) {
+    if (complete)
         mSharedMemories = sharedMemories;
-    }
     return complete;
 }
 
@@ -37,9 +34,8 @@ bool CZor7SharedMemoryConfig::evaluateSharedMemory(const QDomElement& element, N
 {
     record.id = element.attribute(ATTR_ID);
     record.mode = element.attribute(ATTR_MODE);
-    if (record.id.isEmpty()) {
+    if (record.id.isEmpty())
         return fail(element, tr("Shared Memory WITHOUT ID-attribute found."));
-    }
 
     return forEachChild(element, TAG_BLOCK, [&](const QDomElement& child) {
         bool ok = false;

@@ -17,13 +17,11 @@ QString withSlashes(QString path)
 // In document order. What stands inside an Include element belongs to its text.
 void collectIncludes(const QDomNode& parent, QVector<QDomElement>& found)
 {
-    for (QDomElement child = parent.firstChildElement(); !child.isNull(); child = child.nextSiblingElement()) {
-        if (child.tagName() == NZor7XmlTags::TAG_INCLUDE) {
+    for (QDomElement child = parent.firstChildElement(); !child.isNull(); child = child.nextSiblingElement())
+        if (child.tagName() == NZor7XmlTags::TAG_INCLUDE)
             found.append(child);
-        } else {
+        else
             collectIncludes(child, found);
-        }
-    }
 }
 
 } // namespace
@@ -73,11 +71,9 @@ bool CZor7XmlLoader::loadByteArray(const QByteArray& data, const QString& name)
 QString CZor7XmlLoader::includedFile(const QDomNode& node) const
 {
     for (QDomNode ancestor = node; !ancestor.isNull(); ancestor = ancestor.parentNode()) {
-        for (const SIncluded& included : mIncluded) {
-            if (included.element == ancestor) {
+        for (const SIncluded& included : mIncluded)
+            if (included.element == ancestor)
                 return included.file;
-            }
-        }
     }
     return {};
 }
@@ -91,9 +87,8 @@ void CZor7XmlLoader::error(const QString& text)
 // An include that can't be loaded is left out: the log says so, and the rest of the document still counts.
 bool CZor7XmlLoader::parseIncludesInDocument()
 {
-    if (mDocument.elementsByTagName(NZor7XmlTags::TAG_INCLUDE).isEmpty()) {
+    if (mDocument.elementsByTagName(NZor7XmlTags::TAG_INCLUDE).isEmpty())
         return true; // found out much faster than by a walk through a large dictionary
-    }
     QVector<QDomElement> includes;
     collectIncludes(mDocument, includes);
 
@@ -137,9 +132,8 @@ bool CZor7XmlLoader::includeDocument(const QString& path, QDomDocumentFragment* 
                            .arg(mFileName, canonicalPath));
         return false;
     }
-    if (!included.loadFile(canonicalPath)) {
+    if (!included.loadFile(canonicalPath))
         return false;
-    }
 
     const QDomElement root = included.mDocument.documentElement();
     if (root.tagName() != mRootTag) {
@@ -151,9 +145,8 @@ bool CZor7XmlLoader::includeDocument(const QString& path, QDomDocumentFragment* 
     QDomElement next;
     for (QDomElement element = root.firstChildElement(); !element.isNull(); element = next) {
         next = element.nextSiblingElement();
-        if (element.tagName() == NZor7XmlTags::TAG_HEAD) {
+        if (element.tagName() == NZor7XmlTags::TAG_HEAD)
             continue;
-        }
         if (fragment->appendChild(element).isNull()) {
             error(QString("includeDocument(): failed to add node <%1> to fragment!").arg(element.tagName()));
             *fragment = mDocument.createDocumentFragment();

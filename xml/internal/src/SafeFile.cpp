@@ -32,9 +32,8 @@ QString cannotWrite(const QString& path, const QString& reason)
 bool canReplace(const QString& path, QString& error)
 {
     const QFileInfo info(path);
-    if (!info.exists()) {
+    if (!info.exists())
         return true;
-    }
     QFile file(path);
     if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly)) {
         error = cannotOpen(path, file.errorString());
@@ -63,9 +62,8 @@ bool writeAll(QSaveFile& file, const QByteArray& bytes)
     qint64 written = 0;
     while (written < bytes.size()) {
         const qint64 count = file.write(bytes.constData() + written, bytes.size() - written);
-        if (count <= 0) {
+        if (count <= 0)
             return false;
-        }
         written += count;
     }
     return true;
@@ -81,9 +79,8 @@ bool reachesTheDisk(const QSaveFile& file)
 
 bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& error)
 {
-    if (!canReplace(path, error)) {
+    if (!canReplace(path, error))
         return false;
-    }
     QSaveFile file(path);
     // Unbuffered, because commit() answers true when a buffer couldn't be flushed.
     if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
@@ -111,16 +108,14 @@ bool setUnreadableFileAside(const QString& path, QString& message)
 {
     message = QString();
     const QFileInfo info(path);
-    if (!info.isFile()) {
+    if (!info.isFile())
         return true;
-    }
     const QString file = info.canonicalFilePath();
     const QString name =
         file + QLatin1String(".unreadable-") + QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-hhmmss"));
     QString freeName = name;
-    for (int i = 2; QFileInfo::exists(freeName); i++) {
+    for (int i = 2; QFileInfo::exists(freeName); i++)
         freeName = name + QLatin1Char('-') + QString::number(i);
-    }
     QFile old(file);
     const bool renamed = old.rename(freeName);
     message = renamed ? tr("The unreadable file %1 was renamed to %2").arg(file, freeName)

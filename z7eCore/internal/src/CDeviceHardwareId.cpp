@@ -20,14 +20,11 @@ QString threeDigits(u16 number)
 bool takeNumber(const QString& text, int& position, u16& number)
 {
     const int end = position + 3;
-    if (end > text.size() || (end < text.size() && (text[end] != '_' || end + 1 == text.size()))) {
+    if (end > text.size() || (end < text.size() && (text[end] != '_' || end + 1 == text.size())))
         return false;
-    }
-    for (int i = position; i < end; ++i) {
-        if (!isDigit(text[i])) {
+    for (int i = position; i < end; ++i)
+        if (!isDigit(text[i]))
             return false;
-        }
-    }
     number = text.mid(position, 3).toUShort();
     position = end;
     return true;
@@ -54,36 +51,30 @@ void CDeviceHardwareId::setHardwareId(const QString& text)
     mPrefix = text.left(1);
     for (u16* number : { &mVersion, &mRevision }) {
         int next = position + 1; // behind the "_"
-        if (!takeNumber(text, next, *number)) {
+        if (!takeNumber(text, next, *number))
             break;
-        }
         position = next;
     }
-    if (position < text.size()) {
+    if (position < text.size())
         mName = text.mid(position + 1);
-    }
 }
 
 QString CDeviceHardwareId::hardwareId() const
 {
-    if (!hasMinimumForm()) {
+    if (!hasMinimumForm())
         return mName;
-    }
     QString text = mPrefix + threeDigits(mPlatform);
-    if (hasShortForm()) {
+    if (hasShortForm())
         text += '_' + threeDigits(mVersion);
-    }
-    if (hasFullForm()) {
+    if (hasFullForm())
         text += '_' + threeDigits(mRevision);
-    }
     return mName.isEmpty() ? text : text + '_' + mName;
 }
 
 QString CDeviceHardwareId::shortHardwareId() const
 {
-    if (!hasShortForm()) {
+    if (!hasShortForm())
         return {};
-    }
     const QString text = mPrefix + threeDigits(mPlatform) + '_' + threeDigits(mVersion);
     return mName.isEmpty() ? text : text + '_' + mName;
 }

@@ -33,25 +33,20 @@ constexpr SRoot roots[] = {
 
 QString CFTPath::toPath(EEntryPoint entryPoint)
 {
-    for (const SRoot& root : roots) {
-        if (root.entryPoint == entryPoint) {
+    for (const SRoot& root : roots)
+        if (root.entryPoint == entryPoint)
             return root.path;
-        }
-    }
     return "<invalid>";
 }
 
 CFTPath::EEntryPoint CFTPath::fromPath(const QString& path)
 {
-    if (!path.startsWith('/')) {
+    if (!path.startsWith('/'))
         return E_NO_ENTRY_POINT;
-    }
     // With its end marked, so that "/tmp" is found and "/tmpfiles" isn't; cleaned, so that ".." can't lead elsewhere.
     const QString directory = QDir::cleanPath(path) + "/";
-    for (const SRoot& root : roots) {
-        if (directory.startsWith(root.path)) {
+    for (const SRoot& root : roots)
+        if (directory.startsWith(root.path))
             return root.entryPoint;
-        }
-    }
     return E_NO_ENTRY_POINT;
 }

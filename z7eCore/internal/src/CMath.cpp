@@ -10,9 +10,8 @@ constexpr std::array<u32, 256> crcTable()
     std::array<u32, 256> table {};
     for (u32 byte = 0; byte < table.size(); ++byte) {
         u32 crc = byte;
-        for (int bit = 0; bit < 8; ++bit) {
+        for (int bit = 0; bit < 8; ++bit)
             crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320 : 0);
-        }
         table[byte] = crc;
     }
     return table;
@@ -25,9 +24,8 @@ u32 CMath::crc32(const void* data, int length)
     static constexpr std::array<u32, 256> table = crcTable();
     const u8* bytes = static_cast<const u8*>(data);
     u32 crc = 0xFFFFFFFF;
-    for (int i = 0; i < length; ++i) {
+    for (int i = 0; i < length; ++i)
         crc = crc >> 8 ^ table[(crc ^ bytes[i]) & 0xFF];
-    }
     return ~crc;
 }
 

@@ -20,9 +20,8 @@ bool isSeparator(QChar c)
 QString directory(const QString& path, bool create)
 {
     // Only a directory that is new gets its permissions here; what an administrator set stays.
-    if (create && !QDir(path).exists() && QDir().mkpath(path)) {
+    if (create && !QDir(path).exists() && QDir().mkpath(path))
         QFile::setPermissions(path, Nz7eGlobal::PATH_PERMISSIONS);
-    }
     return path;
 }
 
@@ -50,9 +49,8 @@ QString CPath::constConfigPath(bool create)
 
 QString CPath::ensurePathSeparatorAtEnd(QString path)
 {
-    if (path.isEmpty() || !isSeparator(path.back())) {
+    if (path.isEmpty() || !isSeparator(path.back()))
         path += '/';
-    }
     return path;
 }
 

@@ -19,15 +19,13 @@ bool toNumber(const QString& text, T& value, int base)
     bool ok = false;
     if constexpr (std::numeric_limits<T>::is_signed) {
         const qlonglong number = text.toLongLong(&ok, base);
-        if (!ok || number < std::numeric_limits<T>::min() || number > std::numeric_limits<T>::max()) {
+        if (!ok || number < std::numeric_limits<T>::min() || number > std::numeric_limits<T>::max())
             return false;
-        }
         value = static_cast<T>(number);
     } else {
         const qulonglong number = text.toULongLong(&ok, base);
-        if (!ok || number > std::numeric_limits<T>::max()) {
+        if (!ok || number > std::numeric_limits<T>::max())
             return false;
-        }
         value = static_cast<T>(number);
     }
     return true;
@@ -96,9 +94,8 @@ bool CStr::strToF64(const QString& text, double& value)
 {
     bool ok = false;
     const double number = text.toDouble(&ok);
-    if (ok) {
+    if (ok)
         value = number;
-    }
     return ok;
 }
 
@@ -152,9 +149,8 @@ u16 CStr::strToU16(const QString& text, bool* ok, int base)
 {
     u16 value = 0;
     const bool converted = toNumber(text, value, base);
-    if (ok) {
+    if (ok)
         *ok = converted;
-    }
     return value;
 }
 
@@ -183,15 +179,13 @@ bool CStr::strToFixPoint(const QString& text, u32& value)
     // Nine digits are more than 16 bits can tell apart.
     const QString fraction = point < 0 ? QString("0") : text.mid(point + 1);
     u16 integer = 0;
-    if (!isDecimal(whole) || !isDecimal(fraction) || !toNumber(whole, integer, 10)) {
+    if (!isDecimal(whole) || !isDecimal(fraction) || !toNumber(whole, integer, 10))
         return false;
-    }
     const u64 scale = 1000000000;
     const u64 billionths = fraction.left(9).leftJustified(9, '0').toULongLong();
     const u64 number = (static_cast<u64>(integer) << 16) + ((billionths << 16) + scale / 2) / scale;
-    if (number > std::numeric_limits<u32>::max()) {
+    if (number > std::numeric_limits<u32>::max())
         return false;
-    }
     value = static_cast<u32>(number);
     return true;
 }
@@ -209,21 +203,18 @@ QString CStr::fixPointToStr(u32 value)
 
 void CStr::toUtf16(const QString& text, u16* buffer, int size)
 {
-    if (size <= 0) {
+    if (size <= 0)
         return;
-    }
     std::memset(buffer, 0, static_cast<size_t>(size));
     const int units = std::min(text.size(), size / 2 - 1);
-    if (units > 0) {
+    if (units > 0)
         std::memcpy(buffer, text.utf16(), static_cast<size_t>(units) * 2);
-    }
 }
 
 QString CStr::fromUtf16(const u16* buffer, int size)
 {
-    if (size < 2) {
+    if (size < 2)
         return {};
-    }
     // Copied first: fields of packed records needn't be aligned.
     QString text(size / 2, QChar());
     std::memcpy(static_cast<void*>(text.data()), buffer, static_cast<size_t>(text.size()) * 2);
@@ -234,9 +225,8 @@ QString CStr::fromUtf16(const u16* buffer, int size)
 QString CStr::createLogFileName(QString base, bool withProcessId)
 {
     QString name = base.isEmpty() ? programName() : QFileInfo(base).completeBaseName();
-    if (withProcessId) {
+    if (withProcessId)
         name += QString("_PID%1").arg(QCoreApplication::applicationPid());
-    }
     return CPath::logPath(true) + name + ".log";
 }
 

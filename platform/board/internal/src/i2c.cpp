@@ -21,10 +21,9 @@ std::mutex bus;
 
 SChip* chipAt(int busAddress)
 {
-    for (SChip& chip : chips) {
+    for (SChip& chip : chips)
         if ((busAddress & ~1) == chip.busAddress && board_panel().*chip.isMissing == 0)
             return &chip;
-    }
     errno = ENXIO;
     return nullptr;
 }

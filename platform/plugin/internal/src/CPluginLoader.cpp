@@ -30,9 +30,8 @@ CPluginLoader::~CPluginLoader() = default;
 void CPluginLoader::init(const char* directory)
 {
     const QDir plugins(QFile::decodeName(directory), "*.so", QDir::Name, QDir::Files);
-    for (const QString& name : plugins.entryList()) {
+    for (const QString& name : plugins.entryList())
         load(QFile::encodeName(plugins.absoluteFilePath(name)), QFile::encodeName(name));
-    }
 }
 
 void CPluginLoader::load(const char* path, const char* name)
@@ -58,8 +57,7 @@ void CPluginLoader::load(const char* path, const char* name)
 
 void CPluginLoader::closePlugin(void*& handle, const char* name)
 {
-    if (handle && dlclose(handle) != 0) {
+    if (handle && dlclose(handle) != 0)
         report(name, dlerror());
-    }
     handle = nullptr;
 }

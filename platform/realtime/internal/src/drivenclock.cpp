@@ -60,10 +60,9 @@ void DrivenClock::wake(WaitPoint& point)
 {
     Lock lock(mMutex);
     ++point.signals;
-    for (Waiter* waiter : mWaiters) {
+    for (Waiter* waiter : mWaiters)
         if (waiter->state == Waiter::State::Waiting && waiter->waitsAt == &point)
             makeReady(*waiter);
-    }
     runNext();
 }
 
@@ -125,9 +124,8 @@ bool DrivenClock::advance()
     if (next == cNever)
         return false;
     mNow = std::max(mNow.load(), next);
-    for (Waiter* waiter : mWaiters) {
+    for (Waiter* waiter : mWaiters)
         if (waiter->deadline <= mNow)
             makeReady(*waiter);
-    }
     return true;
 }

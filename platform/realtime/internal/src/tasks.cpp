@@ -49,18 +49,16 @@ struct Registry {
     }
     bool isNameUsed(const char* name)
     {
-        for (const RtTaskState& task : tasks) {
+        for (const RtTaskState& task : tasks)
             if (task.used && std::strcmp(task.name, name) == 0)
                 return true;
-        }
         return false;
     }
     RtTaskState& take()
     {
-        for (RtTaskState& task : tasks) {
+        for (RtTaskState& task : tasks)
             if (!task.used)
                 return task;
-        }
         return tasks.emplace_back();
     }
     void release(RtTaskState& task)
@@ -126,11 +124,10 @@ void* runTask(void* state)
     setCurrentWaiter(&task.waiter);
     pthread_setname_np(pthread_self(), std::string(task.name).substr(0, 15).c_str());
     prctl(PR_SET_TIMERSLACK, 1); // an ordinary thread would sleep 50 µs longer than asked
-    if (DrivenClock* clock = drivenClock()) {
+    if (DrivenClock* clock = drivenClock())
         clock->awaitTurn(task.waiter);
-    } else if (task.priority > 0) {
+    else if (task.priority > 0)
         becomeRealtime(task.priority);
-    }
     try {
         if (!task.waiter.mustEnd)
             task.entry(task.argument);

@@ -78,20 +78,17 @@ struct alignas(4096) SDirectory {
             const u64 before = state.load(std::memory_order_acquire);
             const auto result = read(static_cast<u32>(before));
             std::atomic_thread_fence(std::memory_order_acquire);
-            if (state.load(std::memory_order_relaxed) >> 32 == before >> 32) {
+            if (state.load(std::memory_order_relaxed) >> 32 == before >> 32)
                 return result;
-            }
         }
     }
 
     SBlock find(u32 blockId) const
     {
         return consistent([&](u32 count) {
-            for (u32 i = 0; i < count; ++i) {
-                if (blocks[i].id.load(std::memory_order_relaxed) == blockId) {
+            for (u32 i = 0; i < count; ++i)
+                if (blocks[i].id.load(std::memory_order_relaxed) == blockId)
                     return block(i);
-                }
-            }
             return SBlock();
         });
     }

@@ -31,9 +31,8 @@ public:
     explicit CFile(int descriptor) : mDescriptor(descriptor) { }
     ~CFile()
     {
-        if (mDescriptor >= 0) {
+        if (mDescriptor >= 0)
             close(mDescriptor);
-        }
     }
     CFile(const CFile&) = delete;
     CFile& operator=(const CFile&) = delete;
@@ -77,21 +76,18 @@ u32 areaIdOf(const char* name)
 std::string pathOf(u32 areaId)
 {
     const NShmAreaId::TName name = NShmAreaId::toName(areaId);
-    if (name[0] == 0 || NShmAreaId::fromName(name.data()) != areaId) {
+    if (name[0] == 0 || NShmAreaId::fromName(name.data()) != areaId)
         return {};
-    }
     return std::string(folder) + "/z7t-" + name.data();
 }
 
 void* mappedArea(u32 areaId)
 {
     const SMapping* mapping = newestMapping.load(std::memory_order_acquire);
-    while (mapping && mapping->areaId != areaId) {
+    while (mapping && mapping->areaId != areaId)
         mapping = mapping->older;
-    }
-    if (!mapping || mapping->directory->removed.load(std::memory_order_relaxed)) {
+    if (!mapping || mapping->directory->removed.load(std::memory_order_relaxed))
         return nullptr;
-    }
     return mapping->directory->area();
 }
 
@@ -118,9 +114,8 @@ bool isAbandoned(const SDirectory& directory, const CFile& file)
 bool removeName(SDirectory& directory)
 {
     directory.removed = 1;
-    if (unlink(pathOf(directory.areaId).c_str()) == 0 || errno == ENOENT) {
+    if (unlink(pathOf(directory.areaId).c_str()) == 0 || errno == ENOENT)
         return true;
-    }
     directory.removed = 0;
     return false;
 }
@@ -131,34 +126,28 @@ enum class EUnusable { Keep, Remove };
 // wants to make the area removes it: it may still serve programs of another build.
 void* openArea(u32 areaId, EUnusable unusable = EUnusable::Keep)
 {
-    if (void* area = mappedArea(areaId)) {
+    if (void* area = mappedArea(areaId))
         return area;
-    }
     const std::string path = pathOf(areaId);
     const CFile file(open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW));
     struct stat status;
-    if (!file || fstat(file.descriptor(), &status) != 0) {
+    if (!file || fstat(file.descriptor(), &status) != 0)
         return nullptr;
-    }
     const u64 fileSize = static_cast<u64>(status.st_size);
     if (fileSize >= sizeof(SDirectory)) {
         SDirectory* directory = map(file, fileSize);
-        if (!directory) {
+        if (!directory)
             return nullptr;
-        }
         const bool isOurs =
             directory->layout == SDirectory::mcLayout && directory->areaId == areaId && directory->fileSize == fileSize;
-        if (isOurs && !isAbandoned(*directory, file)) {
+        if (isOurs && !isAbandoned(*directory, file))
             return remember(directory);
-        }
-        if (isOurs) {
+        if (isOurs)
             removeName(*directory);
-        }
         munmap(directory, fileSize);
     }
-    if (unusable == EUnusable::Remove) {
+    if (unusable == EUnusable::Remove)
         unlink(path.c_str());
-    }
     return nullptr;
 }
 
@@ -188,17 +177,14 @@ void* createArea(u32 areaId, u32 size, u32 flags)
     const u64 areaSize = sizeof(SAreaHeader) + size + mostBlocks * (SDirectory::mcAlignment - 1);
     const u64 fileSize = sizeof(SDirectory) + areaSize;
     const std::string path = pathOf(areaId);
-    if (path.empty() || areaSize > std::numeric_limits<u32>::max()) {
+    if (path.empty() || areaSize > std::numeric_limits<u32>::max())
         return nullptr;
-    }
     CFile file(open(folder, O_TMPFILE | O_RDWR | O_CLOEXEC, accessMode));
-    if (!file || fchmod(file.descriptor(), accessMode) != 0 || !reserveMemory(file, fileSize)) {
+    if (!file || fchmod(file.descriptor(), accessMode) != 0 || !reserveMemory(file, fileSize))
         return nullptr;
-    }
     SDirectory* directory = map(file, fileSize);
-    if (!directory) {
+    if (!directory)
         return nullptr;
-    }
     new (directory) SDirectory;
     directory->layout = SDirectory::mcLayout;
     directory->areaId = areaId;
@@ -218,9 +204,8 @@ void* createArea(u32 areaId, u32 size, u32 flags)
         munmap(directory, fileSize);
         return nullptr;
     }
-    if (!isPersistent) {
+    if (!isPersistent)
         file.keepOpen();
-    }
     return remember(directory);
 }
 
@@ -228,9 +213,8 @@ void* createArea(u32 areaId, u32 size, u32 flags)
 
 void* shm_getHandle(u32 areaId)
 {
-    if (void* area = mappedArea(areaId)) {
+    if (void* area = mappedArea(areaId))
         return area;
-    }
     const CNamesLock lock;
     return lock.isHeld() ? openArea(areaId) : nullptr;
 }
@@ -244,9 +228,8 @@ void* shmMu_initialize(const char* name, u32 size, u32 flags)
 {
     const u32 areaId = areaIdOf(name);
     const CNamesLock lock;
-    if (!lock.isHeld()) {
+    if (!lock.isHeld())
         return nullptr;
-    }
     void* area = openArea(areaId, EUnusable::Remove);
     return area ? area : createArea(areaId, size, flags);
 }
@@ -255,8 +238,7 @@ int shm_remove(const char* name)
 {
     const CNamesLock lock;
     void* area = lock.isHeld() ? openArea(areaIdOf(name)) : nullptr;
-    if (!area) {
+    if (!area)
         return SHM_ERR_INVALID_AREA;
-    }
     return removeName(SDirectory::of(area)) ? 0 : SHM_ERR_GENERIC;
 }

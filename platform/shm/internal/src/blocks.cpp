@@ -16,16 +16,14 @@ public:
     explicit CBlocksLock(SDirectory& directory) : mMutex(directory.mutex)
     {
         const int error = pthread_mutex_lock(&mMutex);
-        if (error == EOWNERDEAD) {
+        if (error == EOWNERDEAD)
             pthread_mutex_consistent(&mMutex); // nothing to mend: the owner's change is complete or never was
-        }
         mIsHeld = error == 0 || error == EOWNERDEAD;
     }
     ~CBlocksLock()
     {
-        if (mIsHeld) {
+        if (mIsHeld)
             pthread_mutex_unlock(&mMutex);
-        }
     }
     CBlocksLock(const CBlocksLock&) = delete;
     CBlocksLock& operator=(const CBlocksLock&) = delete;
@@ -40,9 +38,8 @@ u32 usedSize(const SDirectory& directory)
 {
     return directory.consistent([&](u32 count) {
         u32 used = 0;
-        for (u32 i = 0; i < count; ++i) {
+        for (u32 i = 0; i < count; ++i)
             used += directory.block(i).size + getShmBlockHdrSize();
-        }
         return used;
     });
 }
@@ -65,23 +62,18 @@ char* dataOf(void* area, const SBlock& block)
 template<typename Copy>
 int transfer(void* area, u32 blockId, u32 offset, u32 length, const void* buffer, Copy copy)
 {
-    if (!area) {
+    if (!area)
         return SHM_ERR_INVALID_AREA;
-    }
     const SBlock block = SDirectory::of(area).find(blockId);
-    if (!block) {
+    if (!block)
         return SHM_ERR_INVALID_BLOCK;
-    }
-    if (offset > block.size) {
+    if (offset > block.size)
         return SHM_ERR_INVALID_SUBINDEX;
-    }
     const u32 count = std::min({ length, block.size - offset, static_cast<u32>(std::numeric_limits<int>::max()) });
-    if (count > 0 && !buffer) {
+    if (count > 0 && !buffer)
         return SHM_ERR_GENERIC;
-    }
-    if (count > 0) {
+    if (count > 0)
         copy(dataOf(area, block) + offset, count);
-    }
     return static_cast<int>(count);
 }
 
@@ -99,9 +91,8 @@ u32 getShmBlockHdrSize()
 
 u32 shmMu_getSize(void* area)
 {
-    if (!area) {
+    if (!area)
         return 0;
-    }
     // In an area filled to its last byte, alignment pushes the last block beyond the size that was asked for.
     const SDirectory& directory = SDirectory::of(area);
     return std::max(directory.size, endOfBlocks(directory) - shmMu_shmHdrSize());
@@ -134,18 +125,15 @@ u32 shmMu_shmCreaterPid(void* area)
 
 void* shmMu_allocBlock(void* area, u32 blockId, u32 size)
 {
-    if (!area || blockId == SHM_NO_BLOCK) {
+    if (!area || blockId == SHM_NO_BLOCK)
         return nullptr;
-    }
     SDirectory& directory = SDirectory::of(area);
     const CBlocksLock lock(directory);
     const u64 state = directory.state.load(std::memory_order_relaxed);
     const u32 index = static_cast<u32>(state);
     const u64 needed = u64(size) + getShmBlockHdrSize();
-    if (!lock.isHeld() || index == SDirectory::mcMaxBlocks || needed > shmMu_freeSize(area)
-        || directory.find(blockId)) {
+    if (!lock.isHeld() || index == SDirectory::mcMaxBlocks || needed > shmMu_freeSize(area) || directory.find(blockId))
         return nullptr;
-    }
 
     const u32 headerOffset = (endOfBlocks(directory) + SDirectory::mcAlignment - 1) & ~(SDirectory::mcAlignment - 1);
     const u32 dataOffset = headerOffset + getShmBlockHdrSize();
@@ -175,14 +163,12 @@ void* shmMu_probeBlock(void* area, u32 blockId, u32 size)
 
 int shmMu_reset(void* area)
 {
-    if (!area) {
+    if (!area)
         return SHM_ERR_INVALID_AREA;
-    }
     SDirectory& directory = SDirectory::of(area);
     const CBlocksLock lock(directory);
-    if (!lock.isHeld()) {
+    if (!lock.isHeld())
         return SHM_ERR_GENERIC;
-    }
     const u64 resets = directory.state.load(std::memory_order_relaxed) >> 32;
     directory.state.store((resets + 1) << 32, std::memory_order_release);
     return 0;
@@ -191,9 +177,8 @@ int shmMu_reset(void* area)
 SShmBlockInfo shmMu_getBlockInfo(void* area, u32 blockId)
 {
     const SBlock block = area ? SDirectory::of(area).find(blockId) : SBlock();
-    if (!block) {
+    if (!block)
         return { ~blockId, 0, 0, nullptr };
-    }
     const u32 headerOffset = block.dataOffset - getShmBlockHdrSize();
     return { block.id, block.size, headerOffset, static_cast<char*>(area) + headerOffset };
 }
@@ -205,25 +190,21 @@ int shmMu_countBlocks(void* area)
 
 u32 shmMu_getFirstblockId(void* area)
 {
-    if (!area) {
+    if (!area)
         return SHM_NO_BLOCK;
-    }
     const SDirectory& directory = SDirectory::of(area);
     return directory.consistent([&](u32 count) { return count > 0 ? directory.block(0).id : SHM_NO_BLOCK; });
 }
 
 u32 shmMu_getNextBlockId(void* area, u32 blockId)
 {
-    if (!area) {
+    if (!area)
         return SHM_NO_BLOCK;
-    }
     const SDirectory& directory = SDirectory::of(area);
     return directory.consistent([&](u32 count) {
-        for (u32 i = 1; i < count; ++i) {
-            if (directory.block(i - 1).id == blockId) {
+        for (u32 i = 1; i < count; ++i)
+            if (directory.block(i - 1).id == blockId)
                 return directory.block(i).id;
-            }
-        }
         return SHM_NO_BLOCK;
     });
 }

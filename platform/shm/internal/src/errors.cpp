@@ -22,11 +22,9 @@ constexpr SErrorText unknownError = { 0, "???", "unknown error code" };
 
 const SErrorText& find(int code)
 {
-    for (const SErrorText& error : errorTexts) {
-        if (error.code == code) {
+    for (const SErrorText& error : errorTexts)
+        if (error.code == code)
             return error;
-        }
-    }
     return unknownError;
 }
 

@@ -6,25 +6,25 @@
 #   internal/src/   its sources and private headers
 #   tests/          its tests, one program TARGET_tests
 function(controller_library name)
-  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS;TEST_LINKS")
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS")
   file(GLOB sources CONFIGURE_DEPENDS *.h internal/src/*.h internal/src/*.cpp)
   add_library(${name} SHARED ${sources})
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR} PRIVATE internal/src)
   target_link_libraries(${name} PUBLIC ${ARG_LINKS})
-  controller_tests(${name}_tests LINKS ${name} ${ARG_TEST_LINKS})
+  controller_tests(${name}_tests LINKS ${name})
 endfunction()
 
 # controller_program(memwatch LINKS z7eConsole z7tOdict)
 #   *.h *.cpp       its sources
 #   tests/          its tests, one program TARGET_tests; they link what the program links and see its headers
 function(controller_program name)
-  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS;TEST_LINKS")
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS")
   file(GLOB sources CONFIGURE_DEPENDS *.h *.cpp)
   add_executable(${name} ${sources})
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
-  controller_tests(${name}_tests LINKS ${ARG_LINKS} ${ARG_TEST_LINKS})
+  controller_tests(${name}_tests LINKS ${ARG_LINKS})
   if(TARGET ${name}_tests)
     add_dependencies(${name}_tests ${name})
   endif()

@@ -1,6 +1,8 @@
 #include "CParamFile.h"
 
+#include "CDeviceFileSystem.h"
 #include "ICXmlSettings.h"
+#include "Nz7FileNames.h"
 #include "commandline.h"
 
 #include <QDateTime>
@@ -98,12 +100,15 @@ CParamFile::~CParamFile()
 QString CParamFile::path(bool parameterFolder, const QString& name)
 {
     const QString project = QString::fromLocal8Bit(NCmdLine::sCmdLine.ProjectName);
-    const bool ofTheUnit = name == QLatin1String("eeprom.xml") || name == QLatin1String("option.xml");
-    if (project.isEmpty() || ofTheUnit)
-        return (parameterFolder ? QStringLiteral("/QUILLON/param/") : QStringLiteral("/opt/QUILLON/etc/conf/")) + name;
-    return (parameterFolder ? QStringLiteral("/QUILLON/configurations/%1/param/%2")
-                            : QStringLiteral("/opt/QUILLON/configurations/%1/conf/%2"))
-        .arg(project, name);
+    const bool ofTheUnit = name == Nz7FileNames::PQ2_TYPEPLATE_FILENAME || name == QLatin1String("option.xml");
+    if (project.isEmpty() || ofTheUnit) {
+        return (parameterFolder ? CDeviceFileSystem::qnPath() + CDeviceFileSystem::qnRelDeviceParamPath()
+                                : CDeviceFileSystem::optQNEtcConfPath())
+               + name;
+    }
+    return (parameterFolder ? CDeviceFileSystem::qnDeviceParamPath(project)
+                            : CDeviceFileSystem::optQNDeviceConfPath(project))
+           + name;
 }
 
 bool CParamFile::openParamFile(bool parameterFolder, QString name, bool mayBeMissing)

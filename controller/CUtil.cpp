@@ -1,6 +1,7 @@
 // Small services of the controller: scripts, pipes to ordinary processes, console input, version texts.
 #include "CUtil.h"
 
+#include "Fill.h"
 #include "realtime.h"
 
 #include <QStringList>
@@ -137,7 +138,7 @@ int CUtil::getLine(char** line, size_t* size, std::FILE* stream, int timeoutUs)
 
 QString CUtil::VersionToStr(u32 value, u32 divisor)
 {
-    return QString("%1.%2").arg(QString::number(value / divisor), QString::number(value % divisor));
+    return fill("%1.%2", value / divisor, value % divisor);
 }
 
 u32 CUtil::StrToVersion(const QString& text, u32 factor)

@@ -231,7 +231,7 @@ void insertProgramInformations(int argc, char** argv)
     config.PROGRAM.Version = cProgramVersion;
     config.PROGRAM.DateTime = getFileDate("/proc/self/exe"); // argv[0] may be relative to another folder
 
-    describeParameterFile(config.PARAMFILES[0], "parameter.xml", 0x103);
+    describeParameterFile(config.PARAMFILES[0], Nz7FileNames::PQ2_COMMON_PARAMETER_FILENAME.latin1(), 0x103);
     if (sCmdLine.ParameterFile[0] != '\0')
         describeParameterFile(config.PARAMFILES[1], sCmdLine.ParameterFile, 0x102);
 }

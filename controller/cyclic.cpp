@@ -234,7 +234,7 @@ u32 initModule(void*)
     for (int list = 11; list < cLists; ++list)
         for (auto& entry : sRTList[list])
             entry = nullptr;
-    if (shm_getHandleByName("GLOBAL") == nullptr || TG::psMachineData == nullptr)
+    if (shm_getHandleByName(NShMem::cSHM_GlobalMemoryName) == nullptr || TG::psMachineData == nullptr)
         return eERR_ShmNotFound;
     if (NFPGA::psFPGA == nullptr)
         NFPGA::psFPGA = static_cast<NFPGA::tsFPGA*>(NShMem::findBlock(NShMem::eBlock_FPGA));

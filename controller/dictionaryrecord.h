@@ -1,4 +1,4 @@
-// Block 0 "DICTIONARY" of segment "GLOBAL": which dictionary describes the process image, and whether it can be used.
+// Block 0 "DICTIONARY" of area "GLOBAL": which dictionary describes the process image, and whether it can be used.
 // Written at start and stop, read by other processes. A field that moves breaks them.
 #pragma once
 

@@ -1,4 +1,4 @@
-// The images of the drive bus, the four blocks of segment "ZFBUS4". The board exchanges them with the drives and IO
+// The images of the drive bus, the four blocks of area "ZFBUS4". The board exchanges them with the drives and IO
 // nodes every cycle, so the layout is that of the hardware.
 #pragma once
 

@@ -4,9 +4,9 @@
 // address.
 #include "eeprom.h"
 
+#include "qn047100001.h"
 #include "realtime.h"
 #include "typeplate.h"
-#include "z7tBoard.h"
 
 #include <algorithm>
 #include <atomic>
@@ -32,7 +32,6 @@ constexpr int cPageSize = 16;
 constexpr int cWriteTime = 4; // ms that the chip needs to store a page
 
 constexpr const char* cBusFile = "/dev/i2c-0";
-constexpr const char* cBoardFile = "/dev/qn_tos/bar0";
 
 std::mutex busMutex; // setting the position and reading from there belong together; nobody sleeps while holding it
 std::atomic<bool> optionAWasFound { false };
@@ -44,7 +43,7 @@ public:
     Bus()
     {
         mFile = open(cBusFile, O_RDWR | O_CLOEXEC);
-        mIsSimulated = mFile < 0 && errno == ENOENT && access(cBoardFile, F_OK) != 0;
+        mIsSimulated = mFile < 0 && errno == ENOENT && access(QN47100001::cRegisterFile, F_OK) != 0;
     }
     ~Bus()
     {

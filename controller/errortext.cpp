@@ -5,7 +5,6 @@
 #include "realtime.h"
 #include "shmem.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdio>
 #include <cstring>
@@ -14,7 +13,7 @@ namespace NDriveErrors {
 
 namespace {
 
-// Block 18 "ERROR_TEXT" of segment "GLOBAL". Other processes show the names from it.
+// Block 18 "ERROR_TEXT" of area "GLOBAL". Other processes show the names from it.
 struct tsErrorBlock {
     u32 Version;
     u32 Language;

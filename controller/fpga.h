@@ -7,7 +7,7 @@
 
 namespace NFPGA {
 
-// Block 32 "FPGA" of segment "GLOBAL", read by other processes through the object dictionary.
+// Block 32 "FPGA" of area "GLOBAL", read by other processes through the object dictionary.
 struct tsFPGA {
     u16 PWR_StateBits;
     i16 PWR_ChopperIItCounter;

@@ -1,4 +1,4 @@
-// The machine: blocks 3 "MACHINE_CONFIG", 7 "MACHINE_INIT" and 11 "MACHINE_ACTUAL" of segment "GLOBAL". Other processes
+// The machine: blocks 3 "MACHINE_CONFIG", 7 "MACHINE_INIT" and 11 "MACHINE_ACTUAL" of area "GLOBAL". Other processes
 // read them; a field that moves breaks them.
 #pragma once
 

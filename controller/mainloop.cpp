@@ -7,6 +7,7 @@
 
 #include "CCreateObjectDictionary.h"
 #include "CUtil.h"
+#include "Fill.h"
 #include "Nz7FileNames.h"
 #include "commandline.h"
 #include "cyclic.h"
@@ -308,7 +309,7 @@ int setMAC(u32 serial)
     std::puts("\nsetMAC(). writing eeprom ...");
     CUtil::executeScript("/bin/progEtherCatEeprom.sh -w");
 
-    const QString digits = QString("%1").arg(serial & 0xFFFFFF, 6, 16, QChar('0'));
+    const QString digits = hex(serial & 0xFFFFFF, 6);
     std::printf("\nsetMAC() option  available. SNo: %x, Str: '%s'", serial, digits.toLatin1().constData());
     const QString command = QString("/bin/progEtherCatEeprom.sh -m " CONTROLLER_MAC_PREFIX ":%1:%2:%3")
                                 .arg(digits.mid(0, 2), digits.mid(2, 2), digits.mid(4, 2));

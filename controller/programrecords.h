@@ -1,4 +1,4 @@
-// The program to other processes: blocks 2 "PROGRAM_CONFIG", 6 "PROGRAM_INIT" and 10 "PROGRAM_ACTUAL" of segment
+// The program to other processes: blocks 2 "PROGRAM_CONFIG", 6 "PROGRAM_INIT" and 10 "PROGRAM_ACTUAL" of area
 // "GLOBAL". Written at start; afterwards other processes write the commands. A field that moves breaks them.
 #pragma once
 

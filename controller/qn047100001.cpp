@@ -33,7 +33,6 @@ namespace {
 using NCmdLine::cDebugErrors;
 using NCmdLine::cDebugInformation;
 
-constexpr const char* cRegisterFile = "/dev/qn_tos/bar0";
 constexpr unsigned long cInterruptNumberRequest = 0x80046F01;
 
 enum Register : u32 {

@@ -20,9 +20,11 @@ enum te_block_id : int {
     eBlock_IoIn = 6,
 };
 
+inline constexpr char cRegisterFile[] = "/dev/qn_tos/bar0"; // there only with a real board
+
 extern CBoardRegisters pBar0; // the registers of the supported version; empty before the start
 
-// Drives the real board when its kernel driver is there ("/dev/qn_tos/bar0"), else the simulated one.
+// Drives the real board when its kernel driver is there, else the simulated one.
 u32 initModule(void*);
 void closeModule();
 

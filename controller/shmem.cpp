@@ -1,10 +1,11 @@
 // Finds the blocks of the process image, and writes the files that describe the shared memory (`motionctl -create`):
 //
-//   shm_br_v1.xml, shm_zf4.xml, ETHCAT.xml   the segments with their blocks, for the set-up program
+//   shm_br_v1.xml, shm_zf4.xml, ETHCAT.xml   the areas with their blocks, for the set-up program
 //   BrennaDictionary_V1.xml                  every object: where it lies, and what it means, for the servers
 #include "shmem.h"
 
 #include "CCreateObjectDictionary.h"
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 #include "Nz7FileNames.h"
 #include "commandline.h"
@@ -106,7 +107,7 @@ void startElement(const QString& tag, const QString& id)
 int writeObject(const QString& name, int index, const QString& unit, int offset, int arrayLength,
                 const QMap<u32, NZor7Config::SBit>* bitSet, const QMap<i64, QString>* enumItems)
 {
-    const QString number = QStringLiteral("%1").arg(index, 4, 16, QLatin1Char('0')).toUpper();
+    const QString number = hex(static_cast<u32>(index), 4).toUpper();
     startElement(TAG_OBJECT, hexadecimal(index));
     of->writeTextElement(TAG_NAME, QLatin1Char('[') + number + QLatin1Char(']') + name);
     of->writeTextElement(TAG_UNIT, unit);
@@ -199,7 +200,7 @@ void writeBlocks()
 constexpr struct {
     const char* fileName;
     const char* comment;
-    const char* segment;
+    const char* area;
     void (*writeBlocks)();
 } layouts[] = {
     { "shm_br_v1.xml", "Brenna V1 Grundkonfiguration", cSHM_GlobalMemoryName, writeBlocks<ShMemBlocks> },
@@ -251,7 +252,7 @@ int writeBlockStructure()
     u32 result = 0;
     for (const auto& layout : layouts) {
         const u32 error = writeFile(QString::fromUtf8(layout.fileName), TAG_ROOT_SHM, now, layout.comment, [&] {
-            startElement(TAG_SHARED_MEMORY, QString::fromUtf8(layout.segment));
+            startElement(TAG_SHARED_MEMORY, QString::fromUtf8(layout.area));
             layout.writeBlocks();
         });
         if (error != 0)

@@ -1,4 +1,4 @@
-// The controller's shared memory: its segments, the blocks of the process image, and the files that describe them to
+// The controller's shared memory: its areas, the blocks of the process image, and the files that describe them to
 // other programs (`motionctl -create`).
 #pragma once
 
@@ -15,7 +15,7 @@ class CCreateObjectDictionary;
 
 namespace NShMem {
 
-// Segments. The program never creates them: the set-up program does, from the layout files.
+// Areas. The program never creates them: the set-up program does, from the layout files.
 inline constexpr char cSHM_GlobalMemoryName[] = "GLOBAL"; // the process image, with the blocks below
 inline constexpr char cSHM_ZF4MemoryName[] = "ZFBUS4";    // the images of the drive bus
 inline constexpr char cECatSharedMemoryName[] = "ETHCAT"; // the process image of EtherCAT
@@ -115,7 +115,7 @@ constexpr u32 blockSize(u32 id) // 0: no such block
     return 0;
 }
 
-// The address of a block of "GLOBAL" in this process. Null when the segment or the block is missing, or smaller than
+// The address of a block of "GLOBAL" in this process. Null when the area or the block is missing, or smaller than
 // the table says. Blocks stay mapped until the process ends.
 void* findBlock(u32 id);
 

@@ -6,6 +6,7 @@
 
 #include "CParamReader.h"
 #include "CStr.h"
+#include "Nz7FileNames.h"
 #include "commandline.h"
 #include "realtime.h"
 #include "startstop.h"
@@ -140,7 +141,7 @@ u32 initModule(void*)
         return eERR_ShmNotFound;
 
     pcParamFile = new CParamFile;
-    pcParamFile->openParamFile(true, QStringLiteral("parameter.xml"), true);
+    pcParamFile->openParamFile(true, Nz7FileNames::PQ2_COMMON_PARAMETER_FILENAME, true);
     StartStop::QueueShutDownFunction(closeModule, "Target");
 
     const u32 result = LoadParameter();

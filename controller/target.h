@@ -10,7 +10,7 @@ class CParamFile;
 
 namespace TG {
 
-extern void* pShMem;            // segment "GLOBAL"
+extern void* pShMem;            // area "GLOBAL"
 extern CParamFile* pcParamFile; // "parameter.xml", open from start to close
 
 // The blocks, null unless the module runs. Other modules reach them only here.

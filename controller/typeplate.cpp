@@ -9,6 +9,8 @@
 #include "typeplate.h"
 
 #include "CParamFile.h"
+#include "CStr.h"
+#include "Nz7FileNames.h"
 #include "commandline.h"
 #include "eeprom.h"
 #include "errorcodes.h"
@@ -24,7 +26,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <numeric>
 
 CTypePlate iCTypePlate;
 
@@ -60,7 +61,7 @@ bool isKnown(u8 device)
 
 QString fileOf(u8 device)
 {
-    return device == eDT_Unit ? "eeprom.xml" : "option.xml";
+    return device == eDT_Unit ? QString(Nz7FileNames::PQ2_TYPEPLATE_FILENAME) : "option.xml";
 }
 
 void stamp(CTypePlate& plate, u8 device)
@@ -85,16 +86,14 @@ u32 serialNumberFromNetwork()
 }
 
 template<size_t length>
-void copyText(u16 (&field)[length], const char16_t* text)
+void copyText(u16 (&field)[length], const char* text)
 {
-    std::copy_n(text, std::char_traits<char16_t>::length(text), field); // the field was cleared
+    CStr::toUtf16(text, field, sizeof field);
 }
 
-// As many characters as the field holds: it has no zero at its end when it is full.
 QByteArray printable(const u16 (&field)[cTextLength])
 {
-    const auto length = std::find(std::begin(field), std::end(field), 0) - std::begin(field);
-    return QString::fromUtf16(field, static_cast<int>(length)).toLocal8Bit();
+    return CStr::fromUtf16(field, sizeof field).toLocal8Bit();
 }
 
 // --- The record in the file. Packed fields can't be passed by reference, so they go by value. ---
@@ -169,15 +168,15 @@ u32 CTypePlate::setDefaults(u8 device, u32)
         mUnit.FeatureSet = 0x1307;
         mUnit.HWVersion = 0x102;
         mUnit.Version = 0x101;
-        copyText(mUnit.ProductID, u"047100011");
+        copyText(mUnit.ProductID, "047100011");
     } else {
         setDate(mOption);
         mOption.Version = 1;
         mOption.word4 = 1;
         mOption.ProductID = 12;
         mOption.SerialNumber = serialNumberFromNetwork();
-        copyText(mOption.ProductName, u"047100010");
-        copyText(mOption.Features, u"ECAT_Master/ECAT_Slave");
+        copyText(mOption.ProductName, "047100010");
+        copyText(mOption.Features, "ECAT_Master/ECAT_Slave");
     }
     stamp(*this, device);
     return 0;
@@ -188,7 +187,7 @@ u8 CTypePlate::computeCheckSum(u8 device) const
     if (!isKnown(device))
         return 0;
     const Image image = imageOf(const_cast<CTypePlate&>(*this), device);
-    return static_cast<u8>(std::accumulate(image.bytes, image.bytes + image.size - 2, 0u));
+    return QN47100001::computeCheckSum(image.bytes, image.size - 2);
 }
 
 u8 CTypePlate::getHardwareVersion()

@@ -55,7 +55,7 @@ static_assert(sizeof(tsOptionTypePlate) == 256);
 static_assert(offsetof(tsOptionTypePlate, ProductName) == 20 && offsetof(tsOptionTypePlate, FeatureSet) == 148);
 static_assert(offsetof(tsOptionTypePlate, MacAddress) == 156 && offsetof(tsOptionTypePlate, checkSum) == 254);
 
-// Block 1 "TYPEPLATE" of segment "GLOBAL", null until the module has started.
+// Block 1 "TYPEPLATE" of area "GLOBAL", null until the module has started.
 extern tsTypePlate* psTypePlate;
 
 u32 initModule(void*);

@@ -1,4 +1,4 @@
-// What other processes see of the unit's type plate, block 1 "TYPEPLATE" of segment "GLOBAL".
+// What other processes see of the unit's type plate, block 1 "TYPEPLATE" of area "GLOBAL".
 #pragma once
 
 #include "objecttable.h"

@@ -2,6 +2,7 @@
 #include "zfbus4.h"
 
 #include "CCreateObjectDictionary.h"
+#include "NZor7XmlTags.h"
 #include "errorcodes.h"
 #include "shmem.h"
 #include "startstop.h"
@@ -9,6 +10,8 @@
 
 #include <cstdio>
 #include <cstring>
+
+using namespace NZor7XmlTags;
 
 namespace NZfbus4 {
 
@@ -65,10 +68,10 @@ u32 writeObjectDictionary(int level, CCreateObjectDictionary* dictionary, u32)
     if (level != 2)
         return 0;
     std::printf("\n  ... ZF4. writeing object dictionary");
-    dictionary->writeStartElement("SharedMemory");
-    dictionary->writeAttribute("id", NShMem::cSHM_ZF4MemoryName);
-    dictionary->writeStartElement("Group");
-    dictionary->writeTextElement("Name", "ZF4");
+    dictionary->writeStartElement(TAG_SHARED_MEMORY);
+    dictionary->writeAttribute(ATTR_ID, NShMem::cSHM_ZF4MemoryName);
+    dictionary->writeStartElement(TAG_GROUP);
+    dictionary->writeTextElement(TAG_NAME, "ZF4");
     NShMem::writeBlock(eBlock_DriveOut, driveOutObjects);
     NShMem::writeBlock(eBlock_DriveIn, driveInObjects);
     NShMem::writeBlock(eBlock_IoIn, ioInObjects);

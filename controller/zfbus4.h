@@ -1,4 +1,4 @@
-// The images of the drive bus that the board exchanges with drives and IO nodes: segment "ZFBUS4", four blocks.
+// The images of the drive bus that the board exchanges with drives and IO nodes: area "ZFBUS4", four blocks.
 #pragma once
 
 #include "NTypes.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "CUdpThread.h"
+#include "ICLogfile.h"
 
 #include <QTextStream>
 
@@ -25,6 +26,10 @@ public:
     int initResult();
     QString initError();
     bool isListening(); // without its port a server is of no use
+
+    // Sends a request to the server that is running already, and tells the user what came of it: SIGTERM ends it, SIGINT
+    // switches its trace, SIGHUP logs its statistics. False when there is none.
+    static bool signalRunningServer(const CDaemonApplication& application, int signal);
 
     // The command line of the daemons without options of their own. False: leave with `exitCode`. The whole line is
     // read before anything is done, so a line with a mistake reaches no running server.
@@ -50,7 +55,7 @@ private:
     ICLogfile* const mpLogfile;
     std::unique_ptr<ICXmlSettings> mpSettings;
 
-    u32 mLogMode = 7;
+    u32 mLogMode = eUsualMode;
     int mMaxSendLen;
     bool mTraceEnabled = false;
     int mCmdBufferSize = 5;

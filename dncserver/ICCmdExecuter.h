@@ -6,6 +6,8 @@
 
 #include <QObject>
 
+class ICLogfile;
+
 // The UDP thread creates, uses and deletes the executer; only setDncTrace() comes from another thread.
 //
 // For every command that executeCmd() receives, the executer

@@ -1,7 +1,6 @@
 // The plain number types of the system, their names and limits.
 #pragma once
 
-#include <cstdint>
 #include <limits>
 
 using u8 = unsigned char;

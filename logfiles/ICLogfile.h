@@ -9,8 +9,25 @@
 
 class QHostAddress;
 
-// The mode word of a log object selects what is written. Its lowest two bits choose what stands before each line
-// (0x1 the process id, 0x2 the time), all others are trace bits that callers test with doTrace().
+// The bits of a log object's mode word: what stands before each line, and what is written besides errors. A mask of
+// several bits needs all of them.
+enum ELogMode : unsigned int {
+    eShowProcessId = 0x1,
+    eShowTime = 0x2,
+    eTraceStart = 0x4,             // what is started, opened and ended
+    eUsualMode = 0x7,              // of the servers
+    eTraceItems = 0x8,             // single files, objects, partitions
+    eTraceSteps = 0xC,             // of starting and stopping
+    eTraceClient = 0x18,           // each datagram
+    eTraceCommand = 0x20,          // each command that a server executes
+    eTraceStatistics = 0x10000000, // each minute
+    eTraceTiming = 0x10000010,     // each response
+    eTraceForms = 0x20000000,      // debugging of forms
+    eTraceDebug = 0x40000000,
+    eTraceDebugItems = 0x40000008,
+    eTraceConsole = 0x80000000, // each key, and the errors that the console shows
+};
+
 class Z7_EXPORT ICLogfile
 {
 public:
@@ -59,3 +76,9 @@ public:
 // line. A null log does nothing. With a mask the text is written only when the log traces it.
 Z7_EXPORT void logText(ICLogfile* log, const QString& text);
 Z7_EXPORT void logText(ICLogfile* log, unsigned int mask, const QString& text);
+
+// For texts that cost time to put together; logText() tests the mask as well.
+inline bool traces(const ICLogfile* log, unsigned int mask)
+{
+    return log && log->doTrace(mask);
+}

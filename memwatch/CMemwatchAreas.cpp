@@ -7,7 +7,8 @@
 #include <optional>
 
 #include "CArguments.h"
-#include "fill.h"
+
+#include "Fill.h"
 #include "z7tShm.h"
 
 namespace {
@@ -97,7 +98,7 @@ void CMemwatch::createCmd(const CTui*, const QString& command, QStringList argum
         return;
     }
     CTui::printColor(mBrightWhite, fill("Shm area \"%1\" successfully created! Length = %2 bytes. Flags = %3\n", name,
-                                        mShmLength, hex8(shmMu_shmFlags(mpShmArea))));
+                                        mShmLength, hex(shmMu_shmFlags(mpShmArea), 8)));
 }
 
 void CMemwatch::openCmd(const CTui*, const QString& command, QStringList arguments)
@@ -125,10 +126,10 @@ void CMemwatch::infoCmd(const CTui*, const QString& command, QStringList argumen
 
     const u32 areaId = shmMu_shmId(mpShmArea);
     CTui::color(mBrightWhite);
-    CTui::print(fill("Info for Shared Memory Area at 0x%1:\n", hex8(mpShmArea)));
+    CTui::print(fill("Info for Shared Memory Area at 0x%1:\n", hex(mpShmArea, 8)));
     CTui::print(fill("  ShmName:        \"%1\"\n", shmName(areaId)));
-    CTui::print(fill("  ShmId :         0x%1\n", hex8(areaId)));
-    CTui::print(fill("  Flags:          0x%1\n", hex8(shmMu_shmFlags(mpShmArea))));
+    CTui::print(fill("  ShmId :         0x%1\n", hex(areaId, 8)));
+    CTui::print(fill("  Flags:          0x%1\n", hex(shmMu_shmFlags(mpShmArea), 8)));
     CTui::print(fill("  Created by PID: %1\n", shmMu_shmCreaterPid(mpShmArea)));
     CTui::print(fill("  No. of blocks:  %1\n", shmMu_countBlocks(mpShmArea)));
     CTui::print(fill("  Total Size :    %1 bytes\n", lengthOf(mpShmArea)));
@@ -139,9 +140,9 @@ void CMemwatch::infoCmd(const CTui*, const QString& command, QStringList argumen
         const u32 dataOffset = block->headerOffset + getShmBlockHdrSize();
         CTui::print(fill("\nInfo for SHM Block Id %1:\n", block->id));
         CTui::print(fill("  Data size :    %1 bytes\n", block->size));
-        CTui::print(fill("  Hdr address :  0x%1\n", hex8(block->header)));
+        CTui::print(fill("  Hdr address :  0x%1\n", hex(block->header, 8)));
         CTui::print(fill("  Hdr offset :   0x%1\n", QString::number(block->headerOffset, 16)));
-        CTui::print(fill("  Data address : 0x%1\n", hex8(static_cast<char*>(mpShmArea) + dataOffset)));
+        CTui::print(fill("  Data address : 0x%1\n", hex(static_cast<char*>(mpShmArea) + dataOffset, 8)));
         CTui::print(fill("  Data offset :  0x%1\n", QString::number(dataOffset, 16)));
     } else if (blockId != SHM_NO_BLOCK) {
         CTui::printError(command, fill("Block index %1 not found !", blockId));
@@ -183,7 +184,7 @@ void CMemwatch::memSetCmd(const CTui*, const QString& command, QStringList argum
         return;
 
     CTui::printColor(mBrightWhite,
-                     fill("Initializing %1 bytes from ofsset %2 with pattern 0x%3\n", size, offset, hex8(pattern)));
+                     fill("Initializing %1 bytes from ofsset %2 with pattern 0x%3\n", size, offset, hex(pattern, 8)));
     memsetPatternX(static_cast<char*>(mpShmArea) + offset, size, &pattern, sizeof(pattern));
 }
 
@@ -229,7 +230,7 @@ void CMemwatch::allocBlockCmd(const CTui*, const QString& command, QStringList a
         return;
     }
     CTui::printColor(mBrightWhite, fill("%1 bytes successfully allocated for block %2.\n", size, id));
-    CTui::printColor(mBrightWhite, fill("Initializing with pattern 0x%1\n", hex8(pattern)));
+    CTui::printColor(mBrightWhite, fill("Initializing with pattern 0x%1\n", hex(pattern, 8)));
     memsetPatternX(data, size, &pattern, sizeof(pattern));
 }
 

@@ -7,8 +7,8 @@
 
 #include "CArguments.h"
 #include "CStr.h"
+#include "Fill.h"
 #include "ICTargetOdict.h"
-#include "fill.h"
 
 namespace {
 
@@ -104,7 +104,7 @@ void CMemwatch::objectDefCmd(const CTui*, const QString& command, QStringList ar
     const NUnits::SUnitInfo* const unit = NUnits::unitInfo(object.unit);
     CTui::color(mBrightWhite);
     CTui::print(fill("Definition of Objekt Id %1 in odict %2:\n", id, odictNo));
-    CTui::print(fill("\tObject ID : 0x%1 ( %2 )\n", hex8(object.objectId), object.objectId));
+    CTui::print(fill("\tObject ID : 0x%1 ( %2 )\n", hex(object.objectId, 8), object.objectId));
     CTui::print(fill("\tUnit      : %1 ( %2 )\n", unit ? unit->name : "", object.unit));
     CTui::print(fill("\tSize      : %1,\tArray Len = %2\n", object.size, object.arrayLength));
     CTui::print("Access User Level :\n");
@@ -112,7 +112,7 @@ void CMemwatch::objectDefCmd(const CTui*, const QString& command, QStringList ar
     CTui::print(fill("\tLevel write   : %1\n", object.writeLevel));
     CTui::print(fill("\tLevel visible : %1\n", object.visibleLevel));
     CTui::print("Shared Memory information :\n");
-    CTui::print(fill("\tSHM id    : %1 ( %2 )\n", hex8(object.shmId), shmName(object.shmId)));
+    CTui::print(fill("\tSHM id    : %1 ( %2 )\n", hex(object.shmId, 8), shmName(object.shmId)));
     CTui::print(fill("\tBlock Id  : %1,\tOffset %2\n", object.blockId, object.offset));
     CTui::print("Dimension :\n");
     CTui::print(fill("\tDimCount  : %1\n", object.dimCount));

@@ -52,7 +52,6 @@ public:
     using CXmlAbstractZor7File::setMetaData;
 
 private:
-    bool tracesFiles() const;
     u32 readDocument(const QString& language, const QString& errorPrefix);
     u32 readDataFromDom(const QDomElement& root, const QString& language);
     u32 readFaultTextList(const QDomElement& data);

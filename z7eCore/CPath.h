@@ -20,6 +20,10 @@ public:
     static QString logPath(bool create);         // "/QUILLON/log/"
     static QString constConfigPath(bool create); // "/opt/QUILLON/etc/conf/": what comes with the installation
 
+    // Makes a missing directory, with its parents, for owner and group to write to. What an administrator set stays. A
+    // failure shows when something is written there.
+    static void createDirectory(const QString& path);
+
     // "/" and the platform's own separator both count as one that is there already.
     static QString ensurePathSeparatorAtEnd(QString path);
     static QString ensurePathSeparatorAtStart(const QString& path);

@@ -2,7 +2,6 @@
 #include "ICLogfile.h"
 #include "TestTools.h"
 
-#include <atomic>
 #include <gmock/gmock.h>
 #include <memory>
 #include <mutex>

@@ -1,7 +1,7 @@
 // Running programs and waiting for what they do.
 #pragma once
 
-#include <QFile>
+#include "TestFiles.h"
 
 #include <chrono>
 #include <cstdio>
@@ -23,12 +23,6 @@ inline Outcome run(const std::string& command)
         result.output.append(part, length);
     result.exitCode = WEXITSTATUS(::pclose(pipe));
     return result;
-}
-
-inline std::string contentOf(const char* path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
 }
 
 // Waits until the condition holds; false when it still doesn't after a time that is long on any machine.

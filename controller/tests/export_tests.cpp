@@ -67,23 +67,23 @@ int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem:
 
 } // namespace
 
-TEST_F(Export, DescribesEverySegmentWithItsBlocks)
+TEST_F(Export, DescribesEveryAreaWithItsBlocks)
 {
     ASSERT_EQ(NShMem::writeObjDictionary(), 0);
     const struct {
-        const char *file, *segment;
+        const char *file, *area;
         int blocks;
     } files[] = { { "shm_br_v1.xml", "GLOBAL", 38 }, { "shm_zf4.xml", "ZFBUS4", 4 }, { "ETHCAT.xml", "ETHCAT", 1 } };
     for (const auto& f : files) {
-        const auto segments =
+        const auto areas =
             load<NZor7Config::TSharedMemoryMap>(CZor7ConfigFactory::createSharedMemoryConfig(nullptr), f.file);
-        ASSERT_EQ(segments.keys(), QStringList { f.segment });
-        EXPECT_EQ(segments[f.segment].blocks.size(), f.blocks);
+        ASSERT_EQ(areas.keys(), QStringList { f.area });
+        EXPECT_EQ(areas[f.area].blocks.size(), f.blocks);
         for (const auto& block : NShMem::ShMemBlocks) {
             if (f.blocks != 38)
                 break;
-            EXPECT_EQ(segments[f.segment].blocks[block.id].name, block.name);
-            EXPECT_EQ(segments[f.segment].blocks[block.id].size, block.size);
+            EXPECT_EQ(areas[f.area].blocks[block.id].name, block.name);
+            EXPECT_EQ(areas[f.area].blocks[block.id].size, block.size);
         }
     }
 }

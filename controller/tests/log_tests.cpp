@@ -1,4 +1,5 @@
 // What reaches the console and the log file.
+#include "TestFiles.h"
 #include "commandline.h"
 #include "errorcodes.h"
 #include "log.h"
@@ -9,19 +10,11 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
 namespace {
 
 constexpr u64 cSecond = 1'000'000'000;
 const char cLogFile[] = "/QUILLON/log/motionctl.log";
-
-std::string contentOf(const char* path)
-{
-    std::ostringstream content;
-    content << std::ifstream(path).rdbuf();
-    return content.str();
-}
 
 } // namespace
 

@@ -1,5 +1,6 @@
 // Typed access to parameter files.
 #include "CParamFile.h"
+#include "TestFiles.h"
 #include "commandline.h"
 
 #include <gtest/gtest.h>
@@ -31,12 +32,7 @@ struct ParameterFile : testing::Test {
         file = std::make_unique<CParamFile>();
         ASSERT_TRUE(file->openParamFile(true, "test.xml", false));
     }
-    static QString text()
-    {
-        QFile onDisk(cFile);
-        onDisk.open(QIODevice::ReadOnly);
-        return QString::fromLatin1(onDisk.readAll());
-    }
+    static QString text() { return QString::fromLatin1(readFile(cFile)); }
 };
 
 } // namespace

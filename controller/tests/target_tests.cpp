@@ -96,7 +96,7 @@ TEST_F(ProcessImage, IsFilledAsFarAsThereAreBlocks)
     EXPECT_EQ(TG::psProgramInitData->Version, 0u);
 }
 
-TEST_F(ProcessImage, DoesNotStartWithoutItsSegment)
+TEST_F(ProcessImage, DoesNotStartWithoutItsArea)
 {
     EXPECT_EQ(TG::initModule(nullptr), u32 { eERR_ShmNotFound });
     EXPECT_EQ(TG::pcParamFile, nullptr);

@@ -1,8 +1,8 @@
 #include "CDatagramPrinter.h"
 #include "ICLogfile.h"
 #include "Samples.h"
+#include "TestFiles.h"
 
-#include <QFile>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -19,10 +19,8 @@ std::vector<std::string> logged(const char* wire)
     CDatagramPrinter::toLog(parse(bytes(wire), false).message.get(), log.get(), "<Cmd  1> ");
     log.reset();
 
-    QFile file(fileName);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
     std::vector<std::string> lines;
-    for (const QByteArray& line : file.readAll().split('\n'))
+    for (const QByteArray& line : readFile(fileName).split('\n'))
         if (!line.isEmpty() && !line.startsWith("Tracelog"))
             lines.push_back(line.toStdString());
     return lines;

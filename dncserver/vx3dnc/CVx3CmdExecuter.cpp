@@ -1,14 +1,15 @@
 #include "CVx3CmdExecuter.h"
 
 #include "CStr.h"
+#include "Fill.h"
 #include "ICDncServerRemoteReceiver.h"
+#include "ICLogfile.h"
 #include "ICTargetOdict.h"
 #include "ICTargetOdictLoader.h"
 
 #include <malloc.h>
 #include <syslog.h>
 
-using namespace NDncServer;
 using namespace NZor7Comm;
 
 namespace {
@@ -17,12 +18,6 @@ constexpr u32 zeroWord = 0; // what the fixed objects read before they are found
 
 constexpr int machineNameSize = 64;
 constexpr int objectsMissing = 30; // result of a start without the fixed objects
-
-// For the "%1" in a log text.
-QString str(i64 value)
-{
-    return QString::number(value);
-}
 
 } // namespace
 
@@ -85,21 +80,19 @@ bool CVx3CmdExecuter::getObjAddr(u32 index, u32 size, void*& address)
     NTargetOdict::SObjectAddress found = {};
     const int code = mpOdict->getObjAddress(mOdictId, index, 0, dimension, found);
     if (code != 0) {
-        mOdictError = tr("ODICT ERROR: Cannot get address of object with index %1 and dimension %2: "
-                         "NShmOdict::getObjectAddr()=\"%3\" (%4) -> %5")
-                          .arg(str(index), str(dimension), odictErrorStr(code), str(code), odictErrorText(code));
+        mOdictError = fill(tr("ODICT ERROR: Cannot get address of object with index %1 and dimension %2: "
+                              "NShmOdict::getObjectAddr()=\"%3\" (%4) -> %5"),
+                           index, dimension, odictErrorStr(code), code, odictErrorText(code));
     } else if (found.size != size) {
-        mOdictError = tr("ODICT ERROR: Size of object with index %1 and dimension %2 is %3, but %4 was expected.")
-                          .arg(str(index), str(dimension), str(found.size), str(size));
+        mOdictError = fill(tr("ODICT ERROR: Size of object with index %1 and dimension %2 is %3, but %4 was expected."),
+                           index, dimension, found.size, size);
     } else {
         address = found.address;
-        if (traces(eTraceStart)) {
+        if (traces(mpLogfile, eTraceStart)) {
             logText(mpLogfile,
-                    tr("CVx3CmdExecuter::getObjAddr() : Object with index = %1 and dimension = %2 : address = 0x%3, "
-                       "size = %4.")
-                        .arg(str(index).rightJustified(5), str(dimension),
-                             QStringLiteral("%1").arg(reinterpret_cast<quintptr>(address), 8, 16, QLatin1Char('0')),
-                             str(size)));
+                    fill(tr("CVx3CmdExecuter::getObjAddr() : Object with index = %1 and dimension = %2 : address = "
+                            "0x%3, size = %4."),
+                         QString::number(index).rightJustified(5), dimension, hex(address, 8), size));
         }
         return true;
     }
@@ -121,7 +114,7 @@ EZor7Error CVx3CmdExecuter::checkObjects(const char* operation, const COrderId& 
         return E_NONE;
     const QString reason =
         mObjValuesInitialized ? tr("The object values are not initialized yet.") : tr("The odict is not valid.");
-    logText(mpLogfile, tr("CVx3CmdExecuter::%1(%2) ERROR : %3").arg(operation, id.toStr(), reason));
+    logText(mpLogfile, fill(tr("CVx3CmdExecuter::%1(%2) ERROR : %3"), operation, id.toStr(), reason));
     return E_SERVER_ODICT_NOT_VALID;
 }
 
@@ -177,7 +170,7 @@ EZor7Error CVx3CmdExecuter::indexByName(const QString& name, u32& index) const
 {
     const auto found = mObjIndexByName.constFind(name);
     if (found == mObjIndexByName.constEnd()) {
-        if (traces(eTraceDetails)) {
+        if (traces(mpLogfile, eTraceDebug)) {
             logText(mpLogfile,
                     "CVx3CmdExecuter::indexByName() : " + tr("Object \"%1\" does not exist in odict.").arg(name));
         }
@@ -201,7 +194,7 @@ EZor7Error CVx3CmdExecuter::readObjData(u8 dimension, u32 index, u32 offset, u16
     }
     data.truncate(count);
     next = remaining != 0 ? offset + u32(count) : 0;
-    if (traces(eTraceDetails)) {
+    if (traces(mpLogfile, eTraceDebug)) {
         mpLogfile->printf("CVx3CmdExecuter::readObjData(Dimension = %i, ObjIndex = %i, ObjByteOffset = %i) : Bytes "
                           "read = %i, Bytes wanted = %i, NextSubIndex = %i",
                           dimension, index, offset, count, wanted, next);
@@ -213,9 +206,9 @@ EZor7Error CVx3CmdExecuter::writeObjData(u8 dimension, u32 index, u32 offset, QB
 {
     next = 0;
     if (data.isEmpty()) {
-        logText(mpLogfile, QStringLiteral("CVx3CmdExecuter::writeObjData ERROR(Dimension = %1, ObjIndex = %2, "
-                                          "ObjByteOffset = %3) : 0 Bytes to write !")
-                               .arg(str(dimension), str(index), str(offset)));
+        logText(mpLogfile, fill("CVx3CmdExecuter::writeObjData ERROR(Dimension = %1, ObjIndex = %2, "
+                                "ObjByteOffset = %3) : 0 Bytes to write !",
+                                dimension, index, offset));
         return E_SERVER_CMD_SIZE;
     }
     u32 remaining = 0;
@@ -224,7 +217,7 @@ EZor7Error CVx3CmdExecuter::writeObjData(u8 dimension, u32 index, u32 offset, QB
     if (count <= 0)
         return logAccessError("writeObjData", "shm_writeObjectBytes", dimension, index, offset, count);
     next = remaining != 0 ? offset + u32(count) : 0;
-    if (traces(eTraceDetails)) {
+    if (traces(mpLogfile, eTraceDebug)) {
         mpLogfile->printf("CVx3CmdExecuter::writeObjData(Dimension = %i, ObjIndex = %i, ObjByteOffset = %i) : Bytes "
                           "written = %i, Bytes wanted = %i, NextSubIndex = %i",
                           dimension, index, offset, count, data.size(), next);
@@ -235,10 +228,10 @@ EZor7Error CVx3CmdExecuter::writeObjData(u8 dimension, u32 index, u32 offset, QB
 EZor7Error CVx3CmdExecuter::logAccessError(const char* operation, const char* call, u8 dimension, u32 index, u32 offset,
                                            int code)
 {
-    logText(mpLogfile, QStringLiteral("CVx3CmdExecuter::%1 ERROR(Dimension = %2, ObjIndex = %3, ObjByteOffset = %4) : "
-                                      "%5() returns %6: \"%7\", %8")
-                           .arg(operation, str(dimension), str(index), str(offset), call, str(code),
-                                odictErrorStr(code), odictErrorText(code)));
+    logText(mpLogfile,
+            fill("CVx3CmdExecuter::%1 ERROR(Dimension = %2, ObjIndex = %3, ObjByteOffset = %4) : "
+                 "%5() returns %6: \"%7\", %8",
+                 operation, dimension, index, offset, call, code, odictErrorStr(code), odictErrorText(code)));
     return ShmErrorToEZor7Error(code);
 }
 

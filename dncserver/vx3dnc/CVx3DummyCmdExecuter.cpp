@@ -1,18 +1,19 @@
 #include "CVx3DummyCmdExecuter.h"
 
 #include "CStr.h"
+#include "Fill.h"
+#include "ICLogfile.h"
+#include "NTargetOdict.h"
+#include "z7tShm.h"
 
 #include <QNetworkInterface>
 
 #include <array>
 
-using namespace NDncServer;
 using namespace NZor7Comm;
 
 namespace {
 
-constexpr int notFound = -40;
-constexpr int invalidSubIndex = -4;
 constexpr int unitCount = 128;
 constexpr u32 driveCount = 1;
 constexpr u32 machineName = 0x0300;
@@ -39,18 +40,6 @@ u32 serialNumberOfThisMachine()
     return 1900000000 + address.right(6).toUInt(nullptr, 16);
 }
 
-const char* errorStr(int code)
-{
-    return code == notFound ? "SHM_ODICT_ERR_NOTFOUND" : code == invalidSubIndex ? "SHM_ERR_INVALID_SUBINDEX" : "???";
-}
-
-const char* errorText(int code)
-{
-    return code == notFound          ? "getObject Error: The object is not found in the odict."
-           : code == invalidSubIndex ? "Shm Error: The subindex in invalid."
-                                     : "unknown error code";
-}
-
 } // namespace
 
 CVx3DummyCmdExecuter::CVx3DummyCmdExecuter(ICLogfile* log, bool integrityCheckRequired, const QString& deviceName,
@@ -75,7 +64,7 @@ CVx3DummyCmdExecuter::CVx3DummyCmdExecuter(ICLogfile* log, bool integrityCheckRe
 void CVx3DummyCmdExecuter::addObject(u32 index, const char* name, const QByteArray& bytes)
 {
     mObjects.insert(index, bytes);
-    mObjIndexByName.insert(QStringLiteral("[%1]").arg(index, 4, 16, QLatin1Char('0')) + QLatin1String(name), index);
+    mObjIndexByName.insert(fill("[%1]%2", hex(index, 4), name), index);
 }
 
 QString CVx3DummyCmdExecuter::initError()
@@ -99,7 +88,7 @@ EZor7Error CVx3DummyCmdExecuter::indexByName(const QString& name, u32& index) co
     const auto found = mObjIndexByName.constFind(name);
     if (found == mObjIndexByName.constEnd()) {
         logText(
-            mpLogfile, eTraceDetails,
+            mpLogfile, eTraceDebug,
             QStringLiteral("CVx3DummyCmdExecuter::indexByName() : Object \"%1\" does not exist in odict.").arg(name));
         return E_SERVER_OBJ_NOT_FOUND;
     }
@@ -111,9 +100,9 @@ int CVx3DummyCmdExecuter::readObjectBytes(u32 index, u32 offset, int wanted, QBy
 {
     const QByteArray bytes = mObjects.value(index);
     if (bytes.isEmpty())
-        return notFound;
+        return NTargetOdict::SHM_ODICT_ERR_NOTFOUND;
     if (offset >= u32(bytes.size()))
-        return invalidSubIndex;
+        return SHM_ERR_INVALID_SUBINDEX;
     data = bytes.mid(int(offset), wanted);
     remaining = u32(bytes.size()) - offset - u32(data.size());
     return data.size();
@@ -128,13 +117,13 @@ EZor7Error CVx3DummyCmdExecuter::readObjData(u8 dimension, u32 index, u32 offset
         if (mpLogfile) {
             mpLogfile->printf("CVx3DummyCmdExecuter::readObjData ERROR(Dimension = %i, ObjIndex = %i, ObjByteOffset = "
                               "%i) : shm_readObjectBytes() returns %i: \"%s\", %s",
-                              dimension, index, offset, count, errorStr(count), errorText(count));
+                              dimension, index, offset, count, odictErrorStr(count), odictErrorText(count));
         }
         next = 0;
         return ShmErrorToEZor7Error(count);
     }
     next = remaining != 0 ? offset + u32(count) : 0;
-    if (traces(eTraceDetails)) {
+    if (traces(mpLogfile, eTraceDebug)) {
         mpLogfile->printf("CVx3DummyCmdExecuter::readObjData(Dimension = %i, ObjIndex = %i, ObjByteOffset = %i) : "
                           "Bytes read = %i, NextSubIndex = %i",
                           dimension, index, offset, count, next);

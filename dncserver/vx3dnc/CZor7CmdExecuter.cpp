@@ -1,8 +1,12 @@
 #include "CZor7CmdExecuter.h"
 
+#include "Fill.h"
+#include "ICLogfile.h"
+#include "NTargetOdict.h"
+#include "z7tShm.h"
+
 #include <memory>
 
-using namespace NDncServer;
 using namespace NZor7Comm;
 
 namespace {
@@ -45,8 +49,8 @@ void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
         break;
     }
     default:
-        ignore(*apCmd, tr("CVx3CmdExecuter::executeCmd(%1) Illegal Msg Type %2")
-                           .arg(COrderId(*apCmd).toStr(), QString::number(apCmd->msgType())));
+        ignore(*apCmd, fill(tr("CVx3CmdExecuter::executeCmd(%1) Illegal Msg Type %2"), COrderId(*apCmd).toStr(),
+                            int(apCmd->msgType())));
     }
 }
 
@@ -88,7 +92,7 @@ void CZor7CmdExecuter::setDncTrace(bool aEnabled)
 
 void CZor7CmdExecuter::traceEntry(const char* operation) const
 {
-    if (traces(eTraceCommand))
+    if (traces(mpLogfile, eTraceCommand))
         logText(mpLogfile, className() + QLatin1String("::") + QLatin1String(operation) + QLatin1String("()"));
 }
 
@@ -103,8 +107,8 @@ void CZor7CmdExecuter::executeZ7SrvCmd(const CZor7SrvMsg& cmd)
     if (executeOwnSrvCmd(cmd))
         return;
 
-    logText(mpLogfile, tr("%1::executeZ7SrvCmd(%2) Unknown Server Cmd Type %3")
-                           .arg(className(), COrderId(cmd).toStr(), QString::number(cmd.cmdType())));
+    logText(mpLogfile, fill(tr("%1::executeZ7SrvCmd(%2) Unknown Server Cmd Type %3"), className(),
+                            COrderId(cmd).toStr(), cmd.cmdType()));
     auto resp = std::make_unique<CZor7SrvRespError>();
     resp->setStatus(E_SERVER_NOT_IMPL);
     respond(cmd, resp.release());
@@ -145,9 +149,9 @@ EZor7Error CZor7CmdExecuter::checkDevice(const CZor7DncCmdHdr& cmd)
         return status;
     if (cmd.serialNo() == 0 || cmd.serialNo() == serialNumber())
         return E_NONE;
-    logText(mpLogfile, tr("%1::executeZ7DncCmd(%2) ERROR : Serial number %3 in command does not match my serial %4")
-                           .arg(className(), COrderId(cmd).toStr(), QString::number(cmd.serialNo()),
-                                QString::number(serialNumber())));
+    logText(mpLogfile,
+            fill(tr("%1::executeZ7DncCmd(%2) ERROR : Serial number %3 in command does not match my serial %4"),
+                 className(), COrderId(cmd).toStr(), cmd.serialNo(), serialNumber()));
     return E_SERVER_SERIAL_ERROR;
 }
 
@@ -181,8 +185,8 @@ void CZor7CmdExecuter::executeZ7DncCmd(const CZor7DncCmdHdr& cmd)
         executeZor7DncWriteReadObjByIndex(static_cast<const CZor7DncCmdWriteReadObjValByIndex&>(cmd));
         break;
     default:
-        logText(mpLogfile, tr("%1::executeZ7DncCmd(%2) Unknown DNC Cmd Type %3")
-                               .arg(className(), COrderId(cmd).toStr(), QString::number(cmd.cmdType())));
+        logText(mpLogfile, fill(tr("%1::executeZ7DncCmd(%2) Unknown DNC Cmd Type %3"), className(),
+                                COrderId(cmd).toStr(), cmd.cmdType()));
         refuse(cmd, E_SERVER_NOT_IMPL);
     }
 }
@@ -277,14 +281,14 @@ EZor7Error CZor7CmdExecuter::ShmErrorToEZor7Error(int code)
     switch (code) {
     case 0:
         return E_SERVER_CMD_SIZE;
-    case -4:
+    case SHM_ERR_INVALID_SUBINDEX:
         return E_SERVER_OBJ_SUBID;
-    case -5:
+    case SHM_ERR_INVALID_DIMENSION:
         return E_SERVER_OBJ_DIMENSION;
-    case -40:
-    case -41:
+    case NTargetOdict::SHM_ODICT_ERR_NOTFOUND:
+    case NTargetOdict::SHM_ODICT_NOT_FOUND:
         return E_SERVER_OBJ_NOT_FOUND;
-    case -49:
+    case NTargetOdict::SHM_ODICT_ACCESS_DENIED:
         return E_SERVER_ACCESS_DENIED;
     default:
         return E_SERVER_SHM_BLOCK_ERR;

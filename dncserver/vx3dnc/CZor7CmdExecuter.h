@@ -45,7 +45,6 @@ protected:
     static int readLimit(u16 sizeWanted); // 0 asks for as much as a datagram holds
     static NZor7Comm::EZor7Error ShmErrorToEZor7Error(int code);
     QString className() const;
-    bool traces(u32 mask) const { return NDncServer::traces(mpLogfile, mask); }
     // Hands the response over. Afterwards neither it nor the command exists any more.
     void respond(const CUdpDatagram& cmd, CUdpDatagram* resp);
 

@@ -8,6 +8,8 @@
 #include "CVx3CmdExecFactory.h"
 #include "CVx3DummyCmdExecFactory.h"
 #include "CommandLine.h"
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "ICXmlSettings.h"
 #include "z7AppVersionCode.h"
 
@@ -21,34 +23,16 @@ constexpr char settingsFileName[] = "vx3Dnc.xml";
 constexpr SUdpConfig defaultConfig = { 0x3603, 1000, 100, 2, true };
 constexpr int startLimitSeconds = 10;
 
-QString text(const char* source)
+int signalFor(SCommandLine::eIpcCmds request)
 {
-    return QCoreApplication::translate("vx3Dnc", source);
-}
-
-int ipcCommand(const CDaemonApplication& application, SCommandLine::eIpcCmds request)
-{
-    const auto report = [](bool sent, const char* done, const char* failed) {
-        QTextStream(sent ? stdout : stderr) << text(sent ? done : failed) << '\n';
-        return sent ? 0 : 1;
-    };
     switch (request) {
-    case SCommandLine::eKill:
-        return report(application.quitRunningInstance(),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "Successfully killed running process"),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not kill process"));
     case SCommandLine::eToggleTrace:
-        return report(application.unixSendSignalToRunningInstance(SIGINT),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "Successfully toggled dnc trace output"),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not toggle dnc trace output"));
+        return SIGINT;
     case SCommandLine::eStatistics:
-        return report(application.unixSendSignalToRunningInstance(SIGHUP),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "Statistic infos are logged."),
-                      QT_TRANSLATE_NOOP("vx3Dnc", "No process running or could not log statistic."));
-    case SCommandLine::eNone:
-        break;
+        return SIGHUP;
+    default:
+        return SIGTERM;
     }
-    return report(false, "", QT_TRANSLATE_NOOP("vx3Dnc", "Unknown IPC command!"));
 }
 
 // What the command line doesn't say comes from the settings file; what the file doesn't say is added to it. A
@@ -82,8 +66,7 @@ int runServer(CDaemonApplication& application, SCommandLine& line, ICLogfile* lo
 {
     const u32 odictId = getOdictSettings(line.odictFile, line.userLevel);
     logText(log, eTraceStart, QStringLiteral("main() : This ist the VX3 DNC Server version %1.").arg(z7AppVersion));
-    logText(log, eTraceStart,
-            QStringLiteral("main() : OdictFile=%1, UserLevel=%2").arg(line.odictFile, QString::number(line.userLevel)));
+    logText(log, eTraceStart, fill("main() : OdictFile=%1, UserLevel=%2", line.odictFile, line.userLevel));
 
     if (line.daemon)
         application.daemonize(startLimitSeconds, line.debugFile);
@@ -135,16 +118,16 @@ int main(int argc, char* argv[])
         return 1;
     }
     if (line.request != SCommandLine::eNone)
-        return ipcCommand(application, line.request);
+        return CConsoleDncServer::signalRunningServer(application, signalFor(line.request)) ? 0 : 1;
     if (!application.makeSingleInstance()) {
-        QTextStream(stderr) << text(
-            QT_TRANSLATE_NOOP("vx3Dnc", "Another instance is running, use -k to kill the instance."))
+        QTextStream(stderr) << QCoreApplication::translate("vx3Dnc",
+                                                           "Another instance is running, use -k to kill the instance.")
                             << '\n';
         return 1;
     }
 
     const std::unique_ptr<ICLogfile> log(
-        ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(QString(), false), 7));
+        ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(QString(), false), eUsualMode));
     application.setLogfile(log.get());
     const int exitCode = runServer(application, line, log.get());
     application.setLogfile(nullptr);

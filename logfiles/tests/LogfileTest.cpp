@@ -1,8 +1,8 @@
 #include "CMessageBoardHelper.h"
 #include "CPath.h"
 #include "ICPreLogfile.h"
+#include "TestFiles.h"
 
-#include <QFile>
 #include <QHostAddress>
 #include <QRegularExpression>
 
@@ -17,9 +17,6 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr unsigned int formDebug = 0x20000000;
-constexpr unsigned int debug = 0x40000000;
-
 std::unique_ptr<ICLogfile> fileLog(unsigned int mode = 0)
 {
     return std::unique_ptr<ICLogfile>(ICLogfile::createLogfile(ICLogfile::E_FileLog, "test.log", mode));
@@ -28,10 +25,8 @@ std::unique_ptr<ICLogfile> fileLog(unsigned int mode = 0)
 // What a new log on the same file holds behind its first line.
 std::vector<std::string> entries()
 {
-    QFile file(CPath::logPath(false) + "test.log");
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
     std::vector<std::string> lines;
-    for (const QByteArray& line : file.readAll().split('\n'))
+    for (const QByteArray& line : readFile(CPath::logPath(false) + "test.log").split('\n'))
         lines.push_back(line.toStdString());
     EXPECT_EQ(lines.back(), "") << "the last line isn't complete";
     lines.pop_back();
@@ -163,7 +158,7 @@ TEST(MessageBoard, ShowsWhatTheModeOfTheLogSelects)
     CMessageBoardHelper::setInfo("needs more bits", log.get(), 0xC);
     CMessageBoardHelper::setDebugCritical("needs debugging", log.get());
     CMessageBoardHelper::setCritical("no log", nullptr);
-    log->setNewMode(debug | formDebug);
+    log->setNewMode(eTraceDebug | eTraceForms);
     CMessageBoardHelper::setDebugWarning("debugged", log.get());
     CMessageBoardHelper::setFormDebugWarning("form", log.get());
     log->printfMessageBoard("%i ticks", 5);

@@ -17,13 +17,8 @@
 #include <gtest/gtest.h>
 
 #include "ICTargetOdict.h"
+#include "TestFiles.h"
 #include "z7tShm.h"
-
-// How failed comparisons show texts.
-inline void PrintTo(const QString& text, std::ostream* out)
-{
-    *out << '"' << text.toStdString() << '"';
-}
 
 // Everything that memwatch writes to the terminal, with its colours.
 inline QString runMemwatch(const QStringList& arguments, const QStringList& typed)

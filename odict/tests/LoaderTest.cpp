@@ -1,6 +1,3 @@
-#include <QDir>
-#include <QFile>
-
 #include "ICLogfile.h"
 #include "ICTargetOdictLoader.h"
 #include "OdictTest.h"
@@ -26,11 +23,9 @@ protected:
         }
         text += "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>";
 
-        const QString folder = "/opt/QUILLON/etc/conf/";
-        QDir().mkpath(folder);
-        QFile file(folder + name);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text.toUtf8()) > 0);
-        return file.fileName();
+        const QString path = "/opt/QUILLON/etc/conf/" + name;
+        writeFile(path, text.toUtf8());
+        return path;
     }
 };
 

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <memory>
 #include <string>
 #include <vector>
@@ -14,19 +13,9 @@
 #include <gtest/gtest.h>
 
 #include "ICTargetOdict.h"
+#include "TestFiles.h"
 #include "z7tOdict.h"
 #include "z7tShm.h"
-
-inline std::ostream& operator<<(std::ostream& out, const QString& text)
-{
-    return out << '"' << text.toStdString() << '"';
-}
-
-inline std::string contentOf(const char* path)
-{
-    std::ifstream file(path);
-    return { std::istreambuf_iterator<char>(file), {} };
-}
 
 // An object with one dimension behind the other and a user level that everybody has.
 inline NObjectData::SObjectData object(u32 id, NUnits::EObjectUnit unit, u32 offset, u32 arrayLength = 1,

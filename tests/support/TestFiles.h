@@ -2,18 +2,23 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDir>
 #include <QFile>
 #include <QString>
 
 #include <gtest/gtest.h>
+
+#include <string>
 
 inline std::ostream& operator<<(std::ostream& out, const QString& text)
 {
     return out << '"' << text.toStdString() << '"';
 }
 
+// Makes a missing directory, too.
 inline void writeFile(const QString& path, const QByteArray& content)
 {
+    QDir().mkpath(QFileInfo(path).path());
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << qPrintable(path);
     file.write(content);
@@ -24,4 +29,11 @@ inline QByteArray readFile(const QString& path)
     QFile file(path);
     EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(path);
     return file.readAll();
+}
+
+// The same for a file that needn't be there yet: then it is empty.
+inline std::string contentOf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
 }

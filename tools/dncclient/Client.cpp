@@ -1,6 +1,7 @@
 #include "Client.h"
 
 #include "CUdpAcknMsg.h"
+#include "Fill.h"
 
 #include <QDeadlineTimer>
 #include <QThread>
@@ -24,8 +25,7 @@ std::unique_ptr<CUdpDatagram> Client::ask(CUdpDatagram& command)
     command.setOkCnt(++mOkCnt);
     command.setCheckSum(command.calcCheckSum());
 
-    mError = QStringLiteral("no answer from %1, port 0x%2")
-                 .arg(mServer.toString(), QStringLiteral("%1").arg(mPort, 4, 16, QLatin1Char('0')));
+    mError = fill("no answer from %1, port 0x%2", mServer.toString(), hex(mPort, 4));
     for (int sends = 0; sends < maxSends; sends++) {
         if (!send(command))
             return nullptr;

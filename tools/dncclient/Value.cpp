@@ -1,5 +1,7 @@
 #include "Value.h"
 
+#include "Fill.h"
+
 #include <QtEndian>
 
 #include <cstring>
@@ -61,8 +63,7 @@ QString valueToText(const QByteArray& value)
         quint64 number = 0;
         std::memcpy(&number, value.constData(), size_t(value.size()));
         number = qFromLittleEndian(number);
-        return QStringLiteral("%1 (0x%2)")
-            .arg(QString::number(number), QStringLiteral("%1").arg(number, 2 * value.size(), 16, QLatin1Char('0')));
+        return fill("%1 (0x%2)", number, hex(number, 2 * value.size()));
     }
     QString text = QStringLiteral("%1 bytes").arg(value.size());
     for (int offset = 0; offset < value.size(); offset += 16) {
@@ -70,9 +71,8 @@ QString valueToText(const QByteArray& value)
         QString characters;
         for (const char c : row)
             characters += QLatin1Char(c >= ' ' && c <= '~' ? c : '.');
-        text += QStringLiteral("\n  %1  %2  %3")
-                    .arg(QStringLiteral("%1").arg(offset, 4, 16, QLatin1Char('0')),
-                         QString::fromLatin1(row.toHex(' ')).leftJustified(47), characters);
+        text += fill("\n  %1  %2  %3", hex(u64(offset), 4), QString::fromLatin1(row.toHex(' ')).leftJustified(47),
+                     characters);
     }
     return text;
 }

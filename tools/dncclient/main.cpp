@@ -4,6 +4,7 @@
 #include "CZor7DncMsg.h"
 #include "CZor7SrvMsg.h"
 #include "Client.h"
+#include "Fill.h"
 #include "Value.h"
 
 #include <QCoreApplication>
@@ -148,9 +149,7 @@ int write(Object& object, const QString& name, const QString& text, QTextStream&
         return fail(name + ": " + object.error());
     QByteArray value;
     if (!valueFromText(text, before.size(), value))
-        return fail(QStringLiteral("%1 has %2 bytes, \"%3\" is no value for it")
-                        .arg(name, QString::number(before.size()), text),
-                    eWrongUsage);
+        return fail(fill("%1 has %2 bytes, \"%3\" is no value for it", name, before.size(), text), eWrongUsage);
     if (!object.write(value))
         return fail(name + ": " + object.error());
     return read(object, name, out);

@@ -10,6 +10,7 @@
 
 #include "CPath.h"
 #include "CZor7ConfigFactory.h"
+#include "Fill.h"
 #include "z7tShm.h"
 
 namespace {
@@ -66,32 +67,31 @@ QString whyNot(void* memory, const SSharedMemory& area, const SBlock& block)
     const SShmBlockInfo found = shmMu_getBlockInfo(memory, block.id);
     const QString problem =
         found.id == block.id ? QString("has %1 bytes").arg(found.size) : QString("doesn't fit into the area as it is");
-    return QString("%1: block %2 \"%3\" should have %4 bytes, but %5. Stop the controller, remove the area with "
-                   "\"shmsetup --remove\" and make it anew.")
-        .arg(area.id, QString::number(block.id), block.name, QString::number(block.size), problem);
+    return fill("%1: block %2 \"%3\" should have %4 bytes, but %5. Stop the controller, remove the area with "
+                "\"shmsetup --remove\" and make it anew.",
+                area.id, block.id, block.name, block.size, problem);
 }
 
 bool createArea(const SSharedMemory& area, QTextStream& out)
 {
     const u64 size = sizeOf(area);
     if (size > 0xFFFFFFFF) {
-        fail(QString("%1: its blocks take %2 bytes, more than an area can have.").arg(area.id, QString::number(size)));
+        fail(fill("%1: its blocks take %2 bytes, more than an area can have.", area.id, size));
         return false;
     }
     const QByteArray name = area.id.toLocal8Bit();
     const bool existed = shm_getHandleByName(name.constData()) != nullptr;
     void* memory = shmMu_initialize(name.constData(), static_cast<u32>(size), SHM_ALLOC_PERSISTANT);
     if (!memory) {
-        fail(QString("%1: an area of %2 bytes can't be made.").arg(area.id, QString::number(size)));
+        fail(fill("%1: an area of %2 bytes can't be made.", area.id, size));
         return false;
     }
 
     QStringList made;
     for (const SBlock& block : area.blocks) {
         if (shmMu_allocBlock(memory, block.id, block.size)) {
-            made.append(QString("%1  %2 %3 bytes")
-                            .arg(QString::number(block.id).rightJustified(6), block.name.leftJustified(24),
-                                 QString::number(block.size).rightJustified(8)));
+            made.append(fill("%1  %2 %3 bytes", QString::number(block.id).rightJustified(6),
+                             block.name.leftJustified(24), QString::number(block.size).rightJustified(8)));
         } else if (!shmMu_probeBlock(memory, block.id, block.size)) {
             fail(whyNot(memory, area, block));
             return false;

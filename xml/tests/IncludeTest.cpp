@@ -28,9 +28,7 @@ protected:
     // Without the line that begins every log.
     QStringList logLines() const
     {
-        QFile file(mLog->fileName());
-        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
-        return QString::fromLatin1(file.readAll()).split('\n', Qt::SkipEmptyParts).mid(1);
+        return QString::fromLatin1(readFile(mLog->fileName())).split('\n', Qt::SkipEmptyParts).mid(1);
     }
 
     std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/include.log", 0) };

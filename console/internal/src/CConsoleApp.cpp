@@ -6,9 +6,6 @@
 
 namespace {
 
-constexpr unsigned int traceDebug = 0x40000000;
-constexpr unsigned int traceTerminalErrors = 0x80000000;
-
 void writeLine(QTextStream* stream, const QString& text)
 {
     *stream << text << Qt::endl;
@@ -84,7 +81,7 @@ void CConsoleApp::log(unsigned int mask, const QString& text) const
 
 void CConsoleApp::debug(const QString& text) const
 {
-    log(traceDebug, text);
+    log(eTraceDebug, text);
     if (!isQuiet())
         writeLine(stdOut(), text);
 }
@@ -97,7 +94,7 @@ void CConsoleApp::error(const QString& text) const
 
 void CConsoleApp::terror(const QString& text) const
 {
-    log(traceTerminalErrors, text);
+    log(eTraceConsole, text);
     if (!isQuiet())
         writeLine(stdOut(), text);
 }

@@ -8,10 +8,6 @@
 
 namespace {
 
-constexpr unsigned int progress = 0x4;
-constexpr unsigned int verboseProgress = 0xC;
-constexpr unsigned int everyCharacter = 0x80000000;
-
 constexpr int readLimitMs = 500; // a read without a key press returns after this time
 constexpr int stopLimitMs = 2000;
 
@@ -20,13 +16,14 @@ constexpr int stopLimitMs = 2000;
 CConsoleStdInThread::CConsoleStdInThread(ICLogfile* log) : mpLogfile(log)
 {
     if (enable_cbreak()) {
-        mpLogfile->printf(progress, "CConsoleStdInThread::constructor() : cbreak mode is enabled. Starting thread ...");
+        mpLogfile->printf(eTraceStart,
+                          "CConsoleStdInThread::constructor() : cbreak mode is enabled. Starting thread ...");
         setObjectName("StdIn");
         start();
     } else {
         mpLogfile->printf("CConsoleStdInThread::constructor() : cbreak mode failed. thread is not started.");
     }
-    mpLogfile->printf(verboseProgress, "CConsoleStdInThread::constructor() : Finished, leaving constructor.");
+    mpLogfile->printf(eTraceSteps, "CConsoleStdInThread::constructor() : Finished, leaving constructor.");
 }
 
 CConsoleStdInThread::~CConsoleStdInThread()
@@ -34,19 +31,20 @@ CConsoleStdInThread::~CConsoleStdInThread()
     if (isRunning())
         stop();
     else
-        logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor() : Thread is not running. Exit is skipped."));
+        logText(mpLogfile, eTraceStart,
+                tr("CConsoleStdInThread::destructor() : Thread is not running. Exit is skipped."));
     if (restore_cbreak())
-        logText(mpLogfile, progress, tr("CConsoleStdInThread::destructor(): cbreak mode is restored."));
+        logText(mpLogfile, eTraceStart, tr("CConsoleStdInThread::destructor(): cbreak mode is restored."));
     else
         logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: cbreak mode cannot be restored."));
-    logText(mpLogfile, verboseProgress, tr("CConsoleStdInThread::destructor() : Leaving destructor."));
+    logText(mpLogfile, eTraceSteps, tr("CConsoleStdInThread::destructor() : Leaving destructor."));
 }
 
 void CConsoleStdInThread::stop()
 {
     mStop = true;
     mStopRequest.release();
-    logText(mpLogfile, progress,
+    logText(mpLogfile, eTraceStart,
             tr("CConsoleStdInThread::destructor() : Thread is running. I will try to exit it now ..."));
     exit(0);
     if (wait(stopLimitMs))
@@ -91,13 +89,13 @@ int CConsoleStdInThread::myGetch()
 
 void CConsoleStdInThread::run()
 {
-    mpLogfile->printf(progress, "CConsoleStdInThread::run() I am the console stdin thread ! PID = %li",
+    mpLogfile->printf(eTraceStart, "CConsoleStdInThread::run() I am the console stdin thread ! PID = %li",
                       static_cast<long>(::getpid()));
     while (!mStop) {
         QElapsedTimer timer;
         timer.start();
         const int key = myGetch();
-        mpLogfile->printf(everyCharacter, "CConsoleStdInThread::run() myGetch() = %i, '%c'", key, key);
+        mpLogfile->printf(eTraceConsole, "CConsoleStdInThread::run() myGetch() = %i, '%c'", key, key);
         if (mStop)
             break;
         if (key >= 0x20 && key <= 0x7F)
@@ -108,5 +106,5 @@ void CConsoleStdInThread::run()
         if (key == 0 && rest > 0)
             mStopRequest.tryAcquire(1, rest);
     }
-    mpLogfile->printf(progress, "CConsoleStdInThread::run() Finished !");
+    mpLogfile->printf(eTraceStart, "CConsoleStdInThread::run() Finished !");
 }

@@ -10,8 +10,8 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
-#include <cstring>
 #include <fcntl.h>
+#include <limits>
 #include <unistd.h>
 
 namespace {
@@ -122,7 +122,7 @@ bool CDaemonApplication::quitRunningInstance() const
 
 void CDaemonApplication::logToFile(unsigned int mask, QString format, ...)
 {
-    if (!mpLogfile || !mpLogfile->doTrace(mask))
+    if (!traces(mpLogfile, mask))
         return;
     va_list arguments;
     va_start(arguments, format);

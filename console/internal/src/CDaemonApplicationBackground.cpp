@@ -7,10 +7,10 @@
 //                               runs on
 #include "CDaemonApplication.h"
 #include "CPath.h"
+#include "Fill.h"
 #include "ICLogfile.h"
 
 #include <QDataStream>
-#include <QFile>
 
 #include <cerrno>
 #include <csignal>
@@ -24,13 +24,6 @@
 namespace {
 
 constexpr unsigned int always = 0;
-constexpr unsigned int progress = 0x4;
-constexpr unsigned int verboseProgress = 0xC;
-
-QString systemError(int error)
-{
-    return QString::fromLocal8Bit(std::strerror(error));
-}
 
 void closeAndForget(int& descriptor)
 {
@@ -81,20 +74,19 @@ bool CDaemonApplication::createChildResultPipe()
 {
     const QString who = QStringLiteral("daemonize() : ");
     if (::pipe2(mPipeFd, O_CLOEXEC) != 0) {
-        report(stderr, who,
-               tr("Cannot create pipe : %1. Parent process will not wait for child result.").arg(systemError(errno)));
+        report(
+            stderr, who,
+            tr("Cannot create pipe : %1. Parent process will not wait for child result.").arg(qt_error_string(errno)));
         return false;
     }
     // Without O_NONBLOCK the time-out doesn't work, but the result still arrives.
     const int flags = ::fcntl(mPipeFd[0], F_GETFL);
     if (flags < 0) {
         report(stderr, who,
-               tr("::fcntl(mPipeFd[0],F_GETFL) failed. errno = %1. -> %2")
-                   .arg(QString::number(errno), systemError(errno)));
+               fill(tr("::fcntl(mPipeFd[0],F_GETFL) failed. errno = %1. -> %2"), errno, qt_error_string(errno)));
     } else if (::fcntl(mPipeFd[0], F_SETFL, flags | O_NONBLOCK) < 0) {
         report(stderr, who,
-               tr("::fcntl(mPipeFd[0],F_SETFL) failed. errno = %1. -> %2")
-                   .arg(QString::number(errno), systemError(errno)));
+               fill(tr("::fcntl(mPipeFd[0],F_SETFL) failed. errno = %1. -> %2"), errno, qt_error_string(errno)));
     }
     return true;
 }
@@ -107,7 +99,7 @@ void CDaemonApplication::daemonize(int timeoutSeconds, QString outputFile)
     const pid_t child = ::fork();
     if (child < 0) {
         report(stderr, QStringLiteral("daemonize() : "),
-               tr("Could not fork process. errno = %1. -> %2").arg(QString::number(errno), systemError(errno)));
+               fill(tr("Could not fork process. errno = %1. -> %2"), errno, qt_error_string(errno)));
         leave(EXIT_FAILURE);
     }
     if (child > 0) {
@@ -139,7 +131,7 @@ void CDaemonApplication::becomeDaemon(const QString& outputFile)
 
 void CDaemonApplication::setDaemonChildResult(int result, QString message)
 {
-    logToFile(progress, tr("Child: Sending init result to waiting parent process. Result=%i, Msg=\"%s\"."), result,
+    logToFile(eTraceStart, tr("Child: Sending init result to waiting parent process. Result=%i, Msg=\"%s\"."), result,
               message.toUtf8().constData());
     QByteArray record;
     QDataStream(&record, QIODevice::WriteOnly) << static_cast<qint32>(result) << message;
@@ -147,7 +139,7 @@ void CDaemonApplication::setDaemonChildResult(int result, QString message)
     const ssize_t written = ::write(mPipeFd[1], record.constData(), static_cast<size_t>(record.size()));
     const int error = errno;
     if (written == record.size()) {
-        logToFile(verboseProgress, tr("Child: All %i bytes are written into the pipe."), record.size());
+        logToFile(eTraceSteps, tr("Child: All %i bytes are written into the pipe."), record.size());
     } else if (written < 0) {
         logToFile(always, tr("Child: Error %i while writing into the pipe. -> %s"), error, std::strerror(error));
     } else {
@@ -168,12 +160,12 @@ int CDaemonApplication::waitForChildStatus(int childPid, int timeoutSeconds)
         const int error = errno;
         if (count > 0) {
             record.append(reinterpret_cast<const char*>(bytes), static_cast<int>(count));
-            if (mpLogfile && mpLogfile->doTrace(verboseProgress)) {
+            if (traces(mpLogfile, eTraceSteps)) {
                 mpLogfile->printf(tr("Parent: Read %i bytes from pipe."), static_cast<int>(count));
                 mpLogfile->traceAsciiData(bytes, static_cast<quint16>(count), who);
             }
         } else if (count == 0) {
-            logToFile(progress, tr("Parent: Pipe EOF, Buffer contails %i bytes."), record.size());
+            logToFile(eTraceStart, tr("Parent: Pipe EOF, Buffer contails %i bytes."), record.size());
             result = childResult(record);
             break;
         } else if (error == EAGAIN) {
@@ -181,20 +173,19 @@ int CDaemonApplication::waitForChildStatus(int childPid, int timeoutSeconds)
                 report(stdout, who, tr("Timeout wihle waiting for init result of child."));
                 break;
             }
-            logToFile(progress, "Parent: Waiting up to %i seconds for init result of child process with pid %i.",
+            logToFile(eTraceStart, "Parent: Waiting up to %i seconds for init result of child process with pid %i.",
                       timeoutSeconds, childPid);
             // Only a second without news counts: a report in the last one still has to come to its end.
             pollfd pipe = { mPipeFd[0], POLLIN, 0 };
             if (::poll(&pipe, 1, 1000) == 0)
                 --timeoutSeconds;
         } else if (error != EINTR) {
-            report(stdout, who,
-                   tr("Error %1 while reading from pipe. -> %2").arg(QString::number(error), systemError(error)));
+            report(stdout, who, fill(tr("Error %1 while reading from pipe. -> %2"), error, qt_error_string(error)));
             break;
         }
     }
     closeAndForget(mPipeFd[0]);
-    logToFile(progress, "Parent: I will exit now with result %i. The child deamon process keeps running.", result);
+    logToFile(eTraceStart, "Parent: I will exit now with result %i. The child deamon process keeps running.", result);
     return result;
 }
 
@@ -215,9 +206,9 @@ int CDaemonApplication::childResult(const QByteArray& record)
         report(stdout, who, tr("Stream Error while reading Message."));
         return EXIT_FAILURE;
     }
-    const QString text = tr("Child Result = %1, Message = \"%2\".").arg(QString::number(result), message);
+    const QString text = fill(tr("Child Result = %1, Message = \"%2\"."), result, message);
     if (result != 0)
         std::printf("%s\n", text.toLocal8Bit().constData());
-    logText(mpLogfile, progress, who + text);
+    logText(mpLogfile, eTraceStart, who + text);
     return result;
 }

@@ -2,6 +2,7 @@
 
 #include "CMath.h"
 #include "CStr.h"
+#include "Fill.h"
 #include "ICLogfile.h"
 #include "PartitionRecords.h"
 
@@ -10,9 +11,6 @@
 #include <limits>
 
 namespace {
-
-constexpr unsigned int listPartitions = 0x8;
-constexpr unsigned int listProtectiveMbr = 0x40000000;
 
 constexpr u64 bytesOfASector = 512;
 constexpr u64 bytesOfTheTable = 34 * bytesOfASector;
@@ -46,19 +44,13 @@ u32 headerCrc(GptHeader header)
     return CMath::crc32(&header, static_cast<int>(header.headerSize));
 }
 
-template<class... Numbers>
-QString filled(const char* text, Numbers... numbers)
-{
-    return QString::fromLatin1(text).arg(QString::number(numbers)...);
-}
-
 } // namespace
 
 CPartitionTable::CPartitionTable(char* buffer, unsigned long long bufferSize, ICLogfile* log)
     : mpBuffer(buffer), mpLogfile(log)
 {
     if (bufferSize < bytesOfTheTable) {
-        mError = filled("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, bytesOfTheTable);
+        mError = fill("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, bytesOfTheTable);
         return;
     }
     if (checkForGpt())
@@ -83,20 +75,19 @@ bool CPartitionTable::checkForGpt()
 
     const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
     if (header.entriesSector != 2) {
-        return fail(filled("First GPT partition entry starts at sector %1 but should start at sector 2.",
-                           header.entriesSector));
+        return fail(
+            fill("First GPT partition entry starts at sector %1 but should start at sector 2.", header.entriesSector));
     }
     if (header.entrySize != sizeof(GptEntry))
-        return fail(filled("Size of GPT partition entry is %1 but should be %2.", header.entrySize, sizeof(GptEntry)));
-    logText(mpLogfile, listPartitions, "Searching for GPT partitions:");
+        return fail(fill("Size of GPT partition entry is %1 but should be %2.", header.entrySize, sizeof(GptEntry)));
+    logText(mpLogfile, eTraceItems, "Searching for GPT partitions:");
     for (u32 i = 0; i < header.entries; ++i) {
         const auto entry = readRecord<GptEntry>(mpBuffer + entriesAt + i * sizeof(GptEntry));
         if (!entry.isUsed())
             continue;
-        logText(mpLogfile, listPartitions,
-                QStringLiteral("  Partition %1 : First sector = %2, Last Sector = %3, Name = %4")
-                    .arg(QString::number(i + 1), QString::number(entry.firstSector), QString::number(entry.lastSector),
-                         CStr::fromUtf16(entry.name, sizeof entry.name)));
+        logText(mpLogfile, eTraceItems,
+                fill("  Partition %1 : First sector = %2, Last Sector = %3, Name = %4", i + 1, entry.firstSector,
+                     entry.lastSector, CStr::fromUtf16(entry.name, sizeof entry.name)));
         mLastUsedSector = std::max(mLastUsedSector, entry.lastSector);
     }
     return true;
@@ -106,13 +97,13 @@ bool CPartitionTable::checkForMbr()
 {
     if (readRecord<u16>(mpBuffer + mbrSignatureAt) != 0xAA55)
         return false;
-    logText(mpLogfile, listPartitions, "Searching for MBR partitions:");
+    logText(mpLogfile, eTraceItems, "Searching for MBR partitions:");
     for (int i = 1; i <= mbrEntries; ++i) {
         const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
         if (!entry.isUsed())
             continue;
         mLastUsedSector = std::max<u64>(mLastUsedSector, entry.lastSector());
-        mpLogfile->printf(listPartitions, "  Partition %i : First sector = %u, Last Sector = %u.", i, entry.firstSector,
+        mpLogfile->printf(eTraceItems, "  Partition %i : First sector = %u, Last Sector = %u.", i, entry.firstSector,
                           entry.lastSector());
     }
     return true;
@@ -124,24 +115,23 @@ bool CPartitionTable::checkGptHdrChecksum(const QString& name, const char* heade
 {
     const auto header = readRecord<GptHeader>(headerSector);
     if (header.headerSize < minHeaderSize || header.headerSize > sizeof(GptHeader)) {
-        return fail(QStringLiteral("%1 GPT header has a size of %2 Bytes but should have %3 to %4.")
-                        .arg(name, QString::number(header.headerSize), QString::number(minHeaderSize),
-                             QString::number(sizeof(GptHeader))));
+        return fail(fill("%1 GPT header has a size of %2 Bytes but should have %3 to %4.", name, header.headerSize,
+                         minHeaderSize, sizeof(GptHeader)));
     }
     const u32 crc = headerCrc(header);
     if (crc != header.headerCrc) {
-        return fail(QStringLiteral("%1 GPT header CRC is wrong. Calculated CRC is %2 but CRC in header is %3.")
-                        .arg(name, QString::number(crc), QString::number(header.headerCrc)));
+        return fail(fill("%1 GPT header CRC is wrong. Calculated CRC is %2 but CRC in header is %3.", name, crc,
+                         header.headerCrc));
     }
     const u64 usedSize = u64 { header.entries } * header.entrySize;
     if (usedSize > entriesSize) {
-        return fail(QStringLiteral("%1 GPT partition table has %2 Bytes but only %3 Bytes are supported.")
-                        .arg(name, QString::number(usedSize), QString::number(entriesSize)));
+        return fail(
+            fill("%1 GPT partition table has %2 Bytes but only %3 Bytes are supported.", name, usedSize, entriesSize));
     }
     const u32 entriesCrc = CMath::crc32(entries, static_cast<int>(usedSize));
     if (entriesCrc != header.entriesCrc) {
-        return fail(QStringLiteral("%1 GPT partition tabe CRC is wrong. Calculated CRC is %2 but CRC in header is %3.")
-                        .arg(name, QString::number(entriesCrc), QString::number(header.entriesCrc)));
+        return fail(fill("%1 GPT partition tabe CRC is wrong. Calculated CRC is %2 but CRC in header is %3.", name,
+                         entriesCrc, header.entriesCrc));
     }
     return true;
 }
@@ -160,27 +150,27 @@ bool CPartitionTable::checkPmbrAndBackupGprPosition(unsigned long long last)
         const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
         if (!entry.isUsed())
             continue;
-        mpLogfile->printf(listProtectiveMbr, "PMBR : Partition %i First sector = %u, Last Sector = %u.", i,
-                          entry.firstSector, entry.lastSector());
+        mpLogfile->printf(eTraceDebug, "PMBR : Partition %i First sector = %u, Last Sector = %u.", i, entry.firstSector,
+                          entry.lastSector());
         end = std::max(end, entry.lastSector());
     }
 
     bool good = true;
     if (last > maxMbrSector && end != maxMbrSector) {
-        good = fail(filled("Device is bigger than 2.1 TB. Protective MBR ends at sector %1 but max MBR sector is %2.",
-                           end, maxMbrSector));
+        good = fail(fill("Device is bigger than 2.1 TB. Protective MBR ends at sector %1 but max MBR sector is %2.",
+                         end, maxMbrSector));
     }
     if (last <= maxMbrSector && end != last)
-        good = fail(filled("Protective MBR ends at sector %1 but Device end is sector %2.", end, last));
+        good = fail(fill("Protective MBR ends at sector %1 but Device end is sector %2.", end, last));
     const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
     if (header.backupSector != last) {
         good =
-            fail(filled("Backup GPT header at sector %1 is not the last device sector %2.", header.backupSector, last));
+            fail(fill("Backup GPT header at sector %1 is not the last device sector %2.", header.backupSector, last));
     }
     const u64 lastUsable = last - std::min(last, sectorsOfTheBackup);
     if (header.lastUsableSector != lastUsable) {
-        good = fail(filled("Last usable sector for partitions is %1 but should be %2 ( last device sector - %3 ).",
-                           header.lastUsableSector, lastUsable, sectorsOfTheBackup));
+        good = fail(fill("Last usable sector for partitions is %1 but should be %2 ( last device sector - %3 ).",
+                         header.lastUsableSector, lastUsable, sectorsOfTheBackup));
     }
     return good;
 }
@@ -191,11 +181,11 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
         return false;
     constexpr u64 highestSector = std::numeric_limits<u64>::max() - sectorsOfTheBackup - 1;
     if (mLastUsedSector > highestSector || last > highestSector)
-        return fail(filled("There is no device with a sector %1.", std::max(mLastUsedSector, last)));
+        return fail(fill("There is no device with a sector %1.", std::max(mLastUsedSector, last)));
     if (mLastUsedSector + sectorsOfTheBackup > last) {
-        return fail(filled("Device is too small. %1 sectors are needed for partitions and backup GPT but device hat "
-                           "only %2 sectors.",
-                           mLastUsedSector + sectorsOfTheBackup + 1, last + 1));
+        return fail(fill("Device is too small. %1 sectors are needed for partitions and backup GPT but device hat "
+                         "only %2 sectors.",
+                         mLastUsedSector + sectorsOfTheBackup + 1, last + 1));
     }
 
     std::array<MbrEntry, mbrEntries> entries;
@@ -219,8 +209,8 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
             if (entry.lastSector() == last)
                 continue;
             if (entry.firstSector > last) {
-                return fail(filled("PMBR Partition %1 starts at sector %2 behind the device end %3.", i,
-                                   entry.firstSector, last));
+                return fail(fill("PMBR Partition %1 starts at sector %2 behind the device end %3.", i,
+                                 entry.firstSector, last));
             }
             entry.sectors = static_cast<u32>(last) - entry.firstSector + 1;
             mpLogfile->printf("PMBR Partition %i : Setting LBA sector count to  device end = %u", i, entry.sectors);
@@ -259,8 +249,8 @@ unsigned long long CPartitionTable::backupGptSektor() const
 bool CPartitionTable::checkBackupGpt(const char* buffer, unsigned long long bufferSize)
 {
     if (bufferSize < bytesOfTheBackup) {
-        return fail(filled("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize,
-                           bytesOfTheBackup));
+        return fail(
+            fill("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize, bytesOfTheBackup));
     }
     if (!hasGptSignature(buffer + backupHeaderAt))
         return fail("Signature \"EFI PART\" is missing in Backup GPT table.");

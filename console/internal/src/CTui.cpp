@@ -1,9 +1,9 @@
 #include "CTui.h"
 
 #include "CStr.h"
+#include "Fill.h"
 
 #include <cstdlib>
-#include <memory>
 
 CTui::CTui(QString appName, QString promptName) : mAppName(appName), mPromptName(promptName)
 {
@@ -121,8 +121,8 @@ bool CTui::getU32Arg(const QString& command, const QStringList& arguments, int i
     const QString& text = arguments.at(index);
     if (CStr::strToU32(text, value, 0))
         return true;
-    printError(command, QStringLiteral("Error in %1. argument (%2). \"%3\" is not a valid U32 value.")
-                            .arg(QString::number(index + 1), argumentName, text));
+    printError(command,
+               fill("Error in %1. argument (%2). \"%3\" is not a valid U32 value.", index + 1, argumentName, text));
     return false;
 }
 
@@ -139,8 +139,7 @@ static bool isThere(const QString& command, const QStringList& arguments, int in
 {
     if (index < arguments.size())
         return true;
-    CTui::printError(command,
-                     QStringLiteral("%1. Argument (%2) is missing.").arg(QString::number(index + 1), argumentName));
+    CTui::printError(command, fill("%1. Argument (%2) is missing.", index + 1, argumentName));
     return false;
 }
 

@@ -5,6 +5,7 @@
 
 #include "CMessageBoardHelper.h"
 #include "CStr.h"
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 
 using namespace NZor7XmlTags;
@@ -70,6 +71,6 @@ bool CDeviceSettingsFileV10::handleVersionError(const QString& requiredVersion, 
     CStr::stringToRevision(fileVersion, existing);
     const QString text = QCoreApplication::translate("CDeviceSettingsFileBase",
                                                      "Device settings file version error: required %1, existing %2");
-    CMessageBoardHelper::setDebugCritical(text.arg(QString::number(required), QString::number(existing)), logfile());
+    CMessageBoardHelper::setDebugCritical(fill(text, required, existing), logfile());
     return false;
 }

@@ -1,6 +1,7 @@
 #include "CDeviceTree.h"
 
 #include "CDeviceElement.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>
@@ -119,5 +120,5 @@ void CDeviceTree::validateDeviceName(QString& name) const
     // The number of devices may itself be in use, for example when one of them has gone since.
     const QString wanted = name;
     for (int i = qMax(1, devicesOfThatName); names.contains(name, Qt::CaseInsensitive); ++i)
-        name = QStringLiteral("%1 (%2)").arg(wanted, QString::number(i));
+        name = fill("%1 (%2)", wanted, i);
 }

@@ -1,5 +1,7 @@
 #include "CEtherCatMasterInfo.h"
 
+#include "CSharedValue.h"
+
 #include <QDataStream>
 #include <QSharedData>
 
@@ -120,97 +122,66 @@ SDevice CEtherCatMasterInfo::description(int index) const
     return mData->info.descriptions.value(index);
 }
 
-// Streams
+// Streams. Lists go through readField(): a damaged count may be any number.
 
-namespace {
+using SharedValue::readField;
 
-QDataStream& operator<<(QDataStream& stream, const SPdo::SEntry& entry)
+static QDataStream& operator<<(QDataStream& stream, const SPdo::SEntry& entry)
 {
     return stream << entry.index << entry.subIndex << entry.bitLen << entry.name << entry.dataType;
 }
 
-QDataStream& operator>>(QDataStream& stream, SPdo::SEntry& entry)
+static QDataStream& operator>>(QDataStream& stream, SPdo::SEntry& entry)
 {
     return stream >> entry.index >> entry.subIndex >> entry.bitLen >> entry.name >> entry.dataType;
 }
 
-QDataStream& operator<<(QDataStream& stream, const SDevice::SSm& syncManager)
+static QDataStream& operator<<(QDataStream& stream, const SDevice::SSm& syncManager)
 {
     return stream << syncManager.enable << syncManager.startAddress << syncManager.controlByte
                   << syncManager.defaultSize;
 }
 
-QDataStream& operator>>(QDataStream& stream, SDevice::SSm& syncManager)
+static QDataStream& operator>>(QDataStream& stream, SDevice::SSm& syncManager)
 {
     return stream >> syncManager.enable >> syncManager.startAddress >> syncManager.controlByte
            >> syncManager.defaultSize;
 }
 
-template<typename T>
-void writeList(QDataStream& stream, const QList<T>& list)
-{
-    stream << i32 { list.size() };
-    for (const T& element : list)
-        stream << element;
-}
-
-// A damaged count may be any number, so the end of the data ends the list as well.
-template<typename T>
-void readList(QDataStream& stream, QList<T>& list)
-{
-    list.clear();
-    i32 count = 0;
-    stream >> count;
-    for (i32 i = 0; i < count; i++) {
-        T element;
-        stream >> element;
-        if (stream.status() != QDataStream::Ok)
-            return;
-        list.append(element);
-    }
-}
-
-} // namespace
-
 QDataStream& operator<<(QDataStream& stream, const SPdo& pdo)
 {
-    stream << pdo.syncManager << pdo.fixed << pdo.mandatory << pdo.index << pdo.name;
-    writeList(stream, pdo.entries);
-    return stream;
+    return stream << pdo.syncManager << pdo.fixed << pdo.mandatory << pdo.index << pdo.name << pdo.entries;
 }
 
 QDataStream& operator>>(QDataStream& stream, SPdo& pdo)
 {
     stream >> pdo.syncManager >> pdo.fixed >> pdo.mandatory >> pdo.index >> pdo.name;
-    readList(stream, pdo.entries);
+    readField(stream, pdo.entries);
     return stream;
 }
 
 QDataStream& operator<<(QDataStream& stream, const SDevice& device)
 {
-    stream << device.type.productCode << device.type.revisionNo << device.type.text << device.name;
-    writeList(stream, device.syncManagers);
-    return stream << device.rxPdo << device.txPdo;
+    return stream << device.type.productCode << device.type.revisionNo << device.type.text << device.name
+                  << device.syncManagers << device.rxPdo << device.txPdo;
 }
 
 QDataStream& operator>>(QDataStream& stream, SDevice& device)
 {
     stream >> device.type.productCode >> device.type.revisionNo >> device.type.text >> device.name;
-    readList(stream, device.syncManagers);
+    readField(stream, device.syncManagers);
     return stream >> device.rxPdo >> device.txPdo;
 }
 
 QDataStream& operator<<(QDataStream& stream, const SEtherCATInfo& info)
 {
-    stream << info.vendor;
-    writeList(stream, info.descriptions);
-    return stream;
+    return stream << info.vendor << info.descriptions;
 }
 
 QDataStream& operator>>(QDataStream& stream, SEtherCATInfo& info)
 {
     stream >> info.vendor;
-    readList(stream, info.descriptions);
+    readField(stream, info.descriptions);
     return stream;
 }
 

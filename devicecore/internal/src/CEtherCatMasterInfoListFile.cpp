@@ -7,6 +7,8 @@
 
 #include "CDomDoc.h"
 #include "CMessageBoardHelper.h"
+#include "CPath.h"
+#include "Fill.h"
 #include "Nz7eDeviceCore.h"
 #include "Nz7eGlobal.h"
 #include "SafeFile.h"
@@ -115,11 +117,7 @@ QList<CEtherCatMasterInfo> CEtherCatMasterInfoListFile::etherCatInfos() const
 
 int CEtherCatMasterInfoListFile::create(const QString& fileName)
 {
-    const QString directory = QFileInfo(fileName).absolutePath();
-    if (!QFileInfo::exists(directory)) {
-        QDir().mkpath(directory); // a failure shows when the file is written
-        QFile::setPermissions(directory, Nz7eGlobal::PATH_PERMISSIONS);
-    }
+    CPath::createDirectory(QFileInfo(fileName).absolutePath());
     const QByteArray byteOrderMark = "\xEF\xBB\xBF";
     const QByteArray emptyList = byteOrderMark + '<' + tagList.toLatin1() + "/>\n";
     QString error;
@@ -149,9 +147,8 @@ int CEtherCatMasterInfoListFile::load(const QString& fileName)
     int line = 0;
     int column = 0;
     if (!document.setContent(&file, false, &error, &line, &column)) {
-        CMessageBoardHelper::setCritical(tr("File '%1': Parse error at line %2, column %3: %4")
-                                             .arg(name, QString::number(line), QString::number(column), error),
-                                         mLog);
+        CMessageBoardHelper::setCritical(
+            fill(tr("File '%1': Parse error at line %2, column %3: %4"), name, line, column, error), mLog);
         return eFileNotRead;
     }
     return readList(document.documentElement());
@@ -164,9 +161,7 @@ int CEtherCatMasterInfoListFile::loadFromBuffer(const QByteArray& buffer)
     int line = 0;
     int column = 0;
     if (!document.setContent(buffer, false, &error, &line, &column)) {
-        CMessageBoardHelper::setCritical(
-            tr("Parse error at line %2, column %3: %4").arg(QString::number(line), QString::number(column), error),
-            mLog);
+        CMessageBoardHelper::setCritical(fill(tr("Parse error at line %2, column %3: %4"), line, column, error), mLog);
         return eFileNotRead;
     }
     return readList(document.documentElement());

@@ -1,5 +1,6 @@
 #include "CDatagramPrinter.h"
 
+#include "Fill.h"
 #include "ICLogfile.h"
 #include "MessageLists.h"
 
@@ -8,33 +9,9 @@
 using namespace NZor7Comm;
 
 namespace {
-QString str(const QString& value)
-{
-    return value;
-}
 QString str(EZor7Error value)
 {
     return CDatagramPrinter::EZor7ErrorAsStr(value);
-}
-QString str(int value)
-{
-    return QString::number(value);
-}
-QString str(u32 value)
-{
-    return QString::number(value);
-}
-
-QString hex(u32 value, int digits)
-{
-    return QStringLiteral("%1").arg(value, digits, 16, QLatin1Char('0'));
-}
-
-// The text with %1, %2, ... replaced at once, so that a "%" inside a value stays as it is.
-template<class... Values>
-QString fill(const QString& text, const Values&... values)
-{
-    return text.arg(str(values)...);
 }
 
 // What follows the part that all datagrams share. A message without a text of its own gets that of its family.
@@ -49,16 +26,16 @@ public:
     static QString of(const CZor7SrvRespPing& m)
     {
         return fill(tr("; status = %1, NextDeviceOffset = %2, ServerType = %3, DevCnt = %4, IdString = \"%5\"."),
-                    m.status(), m.nextDevOffset(), int(m.serverType()), m.devCnt(), m.idString());
+                    str(m.status()), m.nextDevOffset(), int(m.serverType()), m.devCnt(), m.idString());
     }
-    static QString of(const CZor7SrvRespError& m) { return fill(tr("; status = %1."), m.status()); }
+    static QString of(const CZor7SrvRespError& m) { return fill(tr("; status = %1."), str(m.status())); }
 
     // ---- Zor7 DNC messages ----
     static QString header(const CZor7DncCmdHdr& m)
     {
         return fill(tr("; Sub-ID = 0x%1 , SerialNo = %2"), hex(m.subId(), 2), m.serialNo());
     }
-    static QString header(const CZor7DncRespHdr& m) { return fill(tr("; status = %1"), m.status()); }
+    static QString header(const CZor7DncRespHdr& m) { return fill(tr("; status = %1"), str(m.status())); }
 
     static QString of(const CZor7DncMsg& m) { return fill(tr("Illegal Zor7 Server DNC Type %1"), m.cmdType()); }
     static QString of(const CZor7DncCmdReadObjValByName& m)
@@ -113,7 +90,7 @@ public:
         return header(m)
                + fill(tr("; WStatus = %1, RStatus = %2, WNextSubIndex = %3, RNextSubIndex = %4, "
                          "RDateLen = %5"),
-                      m.wStatus(), m.rStatus(), m.nextWSubIndex(), m.nextRSubIndex(), m.rData().size());
+                      str(m.wStatus()), str(m.rStatus()), m.nextWSubIndex(), m.nextRSubIndex(), m.rData().size());
     }
     static QString of(const CZor7DncRespError& m) { return header(m); }
 
@@ -182,8 +159,8 @@ public:
     static QString line(const CUdpDatagram& m)
     {
         return fill(tr("%1 : ReturnPort = 0x%2, OkCnt = 0x%3, ShortCycle = %4, ChkSum = %5, size() = %6"), m.msgStr(),
-                    hex(m.returnPort(), 4), hex(m.okCnt(), 8),
-                    QString(m.shortCycle() ? QStringLiteral("true") : QStringLiteral("false")), m.checkSum(), m.size());
+                    hex(m.returnPort(), 4), hex(m.okCnt(), 8), m.shortCycle() ? "true" : "false", m.checkSum(),
+                    m.size());
     }
 };
 

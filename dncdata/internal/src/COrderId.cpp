@@ -1,5 +1,7 @@
 #include "COrderId.h"
 
+#include "Fill.h"
+
 COrderId::COrderId(const QHostAddress& host, u16 port, u32 okCnt)
     : mHost(CUdpDatagram::plainHost(host)), mPort(port), mOkCnt(okCnt)
 {
@@ -28,7 +30,5 @@ bool COrderId::operator==(const COrderId& other) const
 
 QString COrderId::toStr() const
 {
-    return QStringLiteral("%1:0x%2 OkCnt=0x%3")
-        .arg(mHost.toString(), QStringLiteral("%1").arg(mPort, 4, 16, QLatin1Char('0')),
-             QStringLiteral("%1").arg(mOkCnt, 8, 16, QLatin1Char('0')));
+    return fill("%1:0x%2 OkCnt=0x%3", mHost.toString(), hex(mPort, 4), hex(mOkCnt, 8));
 }

@@ -1,11 +1,13 @@
 #include "CUdpDatagram.h"
 
+#include "CStr.h"
 #include "CUdpAcknMsg.h"
 #include "CVx2DncCmdHdr.h"
 #include "CVx2SrvMsg.h"
 #include "CWire.h"
 #include "CZor7DncMsg.h"
 #include "CZor7SrvMsg.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 
@@ -117,8 +119,8 @@ CUdpDatagram* CUdpDatagram::createFromLittleEndianBuffer(const QByteArray& buffe
     datagram->setCheckSum(checkSum);
 
     if (integrityCheck && datagram->calcCheckSum() != checkSum) {
-        errText = CText::tr("Checksum Error. Checksum is %1 but should be %2.")
-                      .arg(QString::number(checkSum), QString::number(datagram->calcCheckSum()));
+        errText =
+            fill(CText::tr("Checksum Error. Checksum is %1 but should be %2."), checkSum, datagram->calcCheckSum());
         return nullptr;
     }
     return datagram.release();
@@ -149,22 +151,9 @@ u8 CUdpDatagram::sum(const void* data, int len) const
 
 bool CUdpDatagram::inStreamStatus(const QDataStream& stream, const QString& label, QString& errText)
 {
-    switch (stream.status()) {
-    case QDataStream::Ok:
-        return true;
-    case QDataStream::ReadPastEnd:
-        errText = CText::tr("Stream ERROR while reading value \"%1\" : The data stream has read past the end of the "
-                            "data.")
-                      .arg(label);
-        return false;
-    case QDataStream::ReadCorruptData:
-        errText =
-            CText::tr("Stream ERROR while reading value \"%1\" : The data stream has read corrupt data.").arg(label);
-        return false;
-    case QDataStream::WriteFailed:
-        errText = CText::tr("Stream ERROR while reading value \"%1\" : Unexpected error write failed.").arg(label);
-        return false;
-    }
+    if (stream.status() != QDataStream::WriteFailed)
+        return CStr::inStreamStatus(stream, label, errText);
+    errText = CText::tr("Stream ERROR while reading value \"%1\" : Unexpected error write failed.").arg(label);
     return false;
 }
 
@@ -177,9 +166,9 @@ bool CUdpDatagram::readStreamRawData(QDataStream& stream, QByteArray& out, int l
         return false;
     }
     if (len > available) {
-        errText = CText::tr("Stream ERROR while reading value \"%1\": %2 Bytes are read from the stream, but %3 "
-                            "should be !")
-                      .arg(label, QString::number(available), QString::number(len));
+        errText = fill(CText::tr("Stream ERROR while reading value \"%1\": %2 Bytes are read from the stream, but %3 "
+                                 "should be !"),
+                       label, available, len);
         return false;
     }
     out.resize(len);

@@ -2,6 +2,7 @@
 
 #include "CUdpDatagram.h"
 #include "CZor7DncMsg.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 
@@ -39,9 +40,9 @@ void CWireReader::name(QByteArray& name, const char* lenLabel, const char* nameL
         return;
     if (len < 1 || len > CZor7DncMsg::mMaxObjNameLen) {
         mErrText =
-            CText::tr("Stream ERROR while reading value \"%1\" : The name length is %2 but it should be between "
-                      "1 and %3.")
-                .arg(QLatin1String(lenLabel), QString::number(len), QString::number(CZor7DncMsg::mMaxObjNameLen));
+            fill(CText::tr("Stream ERROR while reading value \"%1\" : The name length is %2 but it should be between "
+                           "1 and %3."),
+                 lenLabel, len, CZor7DncMsg::mMaxObjNameLen);
         mOk = false;
         return;
     }
@@ -59,7 +60,7 @@ bool CWireReader::withinLimit(int len, const char* label, int limit, const char*
 {
     if (len <= limit)
         return true;
-    mErrText = CText::tr(faultText).arg(QLatin1String(label), QString::number(len), QString::number(limit));
+    mErrText = fill(CText::tr(faultText), label, len, limit);
     return mOk = false;
 }
 

@@ -3,7 +3,6 @@
 namespace {
 constexpr int periodMs = 10000;
 constexpr int linesInAPeriod = 50;
-constexpr unsigned int usualMode = 0x7; // without any trace of datagrams
 } // namespace
 
 CClientLog::~CClientLog()
@@ -20,7 +19,7 @@ void CClientLog::startLimit()
 bool CClientLog::mayWrite()
 {
     const QMutexLocker lock(&mMutex);
-    if (!mSince.isValid() || (mLog.mode() & ~usualMode) != 0)
+    if (!mSince.isValid() || (mLog.mode() & ~eUsualMode) != 0)
         return true;
     if (mSince.hasExpired(periodMs)) {
         tellLeftOut();
@@ -42,39 +41,7 @@ void CClientLog::writeText(const QString& text)
         mLog.writeText(text);
 }
 
-void CClientLog::vprintf(QString format, va_list arguments)
-{
-    if (mayWrite())
-        mLog.vprintf(format, arguments);
-}
-
-void CClientLog::printf(QString format, ...)
-{
-    va_list arguments;
-    va_start(arguments, format);
-    vprintf(format, arguments);
-    va_end(arguments);
-}
-
-void CClientLog::printf(unsigned int mask, QString format, ...)
-{
-    if (!doTrace(mask))
-        return;
-    va_list arguments;
-    va_start(arguments, format);
-    vprintf(format, arguments);
-    va_end(arguments);
-}
-
 void CClientLog::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)
 {
     mLog.traceAsciiData(data, length, prefix);
-}
-
-void CClientLog::printfMessageBoard(QString format, ...)
-{
-    va_list arguments;
-    va_start(arguments, format);
-    mLog.postText(QString::vasprintf(format.toUtf8().constData(), arguments));
-    va_end(arguments);
 }

@@ -3,12 +3,12 @@
 // fills the disk. Whoever switches a trace on gets every line.
 #pragma once
 
-#include "ICLogfile.h"
+#include "CAbstractLogfile.h"
 
 #include <QElapsedTimer>
 #include <QMutex>
 
-class CClientLog : public ICLogfile
+class CClientLog : public CAbstractLogfile<ICLogfile>
 {
 public:
     explicit CClientLog(ICLogfile& log) : mLog(log) { }
@@ -16,20 +16,13 @@ public:
 
     void startLimit(); // before it, at the start of the server, every line is written
 
-    bool isPreLogfile() const override { return mLog.isPreLogfile(); }
-    QString ipString(const QHostAddress& host, quint16 port) const override { return mLog.ipString(host, port); }
     QString fileName() const override { return mLog.fileName(); }
     bool doTrace(unsigned int mask) const override { return mLog.doTrace(mask); }
     unsigned int mode() const override { return mLog.mode(); }
     void setNewMode(unsigned int mode) override { mLog.setNewMode(mode); }
 
-    void printf(QString format, ...) override;
-    void printf(unsigned int mask, QString format, ...) override;
-    void vprintf(QString format, va_list arguments) override;
     void writeText(const QString& text) override;
-
     void traceAsciiData(const unsigned char* data, quint16 length, QString prefix) override;
-    void printfMessageBoard(QString format, ...) override;
     void postText(const QString& text) override { mLog.postText(text); }
 
 private:

@@ -2,6 +2,8 @@
 
 #include "CDaemonApplication.h"
 #include "CPath.h"
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "ICXmlSettings.h"
 
 #include <QCoreApplication>
@@ -36,15 +38,6 @@ const SControlOption* controlOption(const QString& argument)
         if (argument == QLatin1String(option.shortName) || argument == QLatin1String(option.longName))
             return &option;
     return nullptr;
-}
-
-bool sendControl(const CDaemonApplication& application, const SControlOption& option)
-{
-    const bool sent = application.unixSendSignalToRunningInstance(option.signal);
-    QTextStream(sent ? stdout : stderr) << QCoreApplication::translate("CConsoleDncServer",
-                                                                       sent ? option.done : option.failed)
-                                        << '\n';
-    return sent;
 }
 
 void showUsage(const QString& program, bool withOdict)
@@ -164,11 +157,10 @@ void CConsoleDncServer::statisticInfos()
 {
     ICUdpHandler::SStatData data;
     mpUdpThread->statData(data);
-    const auto text = [](int number) { return QString::number(number); };
-    const QString commands = tr("Commands : total = %1, last minute = %2, last second = %3. Nacks = %4.")
-                                 .arg(text(data.total), text(data.lastMinute), text(data.lastSecond), text(data.nacks));
-    const QString times = tr("Cycletime : min = %1 us, avr = %2 us, max = %3 us.")
-                              .arg(text(data.minCycleUs), text(data.avrCycleUs), text(data.maxCycleUs));
+    const QString commands = fill(tr("Commands : total = %1, last minute = %2, last second = %3. Nacks = %4."),
+                                  data.total, data.lastMinute, data.lastSecond, data.nacks);
+    const QString times = fill(tr("Cycletime : min = %1 us, avr = %2 us, max = %3 us."), data.minCycleUs,
+                               data.avrCycleUs, data.maxCycleUs);
     logText(mpLogfile, "statistics : " + commands + times);
     print(commands);
     print(times);
@@ -236,6 +228,15 @@ void CConsoleDncServer::print(const QString& line)
     mConsole.flush();
 }
 
+bool CConsoleDncServer::signalRunningServer(const CDaemonApplication& application, int signal)
+{
+    const bool sent = application.unixSendSignalToRunningInstance(signal);
+    for (const SControlOption& option : controlOptions)
+        if (option.signal == signal)
+            QTextStream(sent ? stdout : stderr) << tr(sent ? option.done : option.failed) << '\n';
+    return sent;
+}
+
 bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool withOdict, int& exitCode, bool& daemon,
                                          QString& odictFile, QString& debugFile, bool& dummyExecuter)
 {
@@ -265,7 +266,7 @@ bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool w
         return false;
     }
     if (control) {
-        exitCode = sendControl(application, *control) ? 0 : 1;
+        exitCode = signalRunningServer(application, control->signal) ? 0 : 1;
         return false;
     }
     return true;

@@ -10,12 +10,11 @@ CDncTrace::~CDncTrace() = default;
 
 void CDncTrace::setEnabled(bool enabled)
 {
-    constexpr unsigned int timeOnly = 2;
     const QMutexLocker lock(&mMutex);
     mpLogfile.reset(); // closed before the same file is opened again
     if (enabled)
         mpLogfile.reset(
-            ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(mName, false), timeOnly));
+            ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(mName, false), eShowTime));
 }
 
 void CDncTrace::command(const CUdpDatagram* cmd)

@@ -1,8 +1,8 @@
 #include "COrderListImpl.h"
 
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "NDncServer.h"
-
-using namespace NDncServer;
 
 ICOrderList* ICOrderList::createOrderList(int maxOrders, int acknTimeoutMs, ICLogfile* log)
 {
@@ -47,9 +47,9 @@ void COrderListImpl::newCommand(CUdpDatagram* apCmd, int aExecTimeOutMs)
     mFree.pop_back();
     order->setCmdAndSwitchToWait(cmd.release(), aExecTimeOutMs);
     mInWork.insert(id, order);
-    if (traces(mpLogfile, eTraceDetails)) {
-        logText(mpLogfile, tr("COrderListImpl::newCommand(%1) : Command is inserted with %2 ms execute timeout.")
-                               .arg(id.toStr(), QString::number(aExecTimeOutMs)));
+    if (traces(mpLogfile, eTraceDebug)) {
+        logText(mpLogfile, fill(tr("COrderListImpl::newCommand(%1) : Command is inserted with %2 ms execute timeout."),
+                                id.toStr(), aExecTimeOutMs));
     }
     emit executeCmd(order->getCmdAndSwitchToExecute());
 }
@@ -79,7 +79,7 @@ void COrderListImpl::newResponse(CUdpDatagram* apResp)
     if (resp->shortCycle()) {
         emit sendResponse(resp.get());
         delOrder(id);
-        if (traces(mpLogfile, eTraceDetails)) {
+        if (traces(mpLogfile, eTraceDebug)) {
             logText(mpLogfile,
                     tr("COrderListImpl::newResponse(%1) : Short cycle -> Response is sent and oder is deleted.")
                         .arg(id.toStr()));
@@ -87,7 +87,7 @@ void COrderListImpl::newResponse(CUdpDatagram* apResp)
         return;
     }
     order->setRespAndSwitchToDone(resp.release());
-    if (traces(mpLogfile, eTraceDetails))
+    if (traces(mpLogfile, eTraceDebug))
         logText(mpLogfile, tr("COrderListImpl::newResponse(%1) : Long Cycle -> Response is inserted.").arg(id.toStr()));
     emit sendResponse(order->getUdpRespAndSwitchToWaitAckn(mAcknTimeoutMs));
 }
@@ -96,13 +96,13 @@ bool COrderListImpl::delOrder(const COrderId& id)
 {
     ICOrder* const order = mInWork.take(id);
     if (!order) {
-        if (traces(mpLogfile, eTraceDetails))
+        if (traces(mpLogfile, eTraceDebug))
             logText(mpLogfile, tr("COrderListImpl::delOrder(%1) : Order does not exist!").arg(id.toStr()));
         return false;
     }
     order->deleteAndSwitchToIdle();
     mFree.push_back(order);
-    if (traces(mpLogfile, eTraceDetails))
+    if (traces(mpLogfile, eTraceDebug))
         logText(mpLogfile, tr("COrderListImpl::delOrder(%1) : Existing Order is removed.").arg(id.toStr()));
     return true;
 }

@@ -1,5 +1,7 @@
 #include "CUdpHandlerImpl.h"
 
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "ICOrderList.h"
 #include "NDncServer.h"
 
@@ -43,15 +45,13 @@ void CUdpHandlerImpl::bind()
 {
     if (!mSocket.bind(mConfig.port)) {
         mPortError = mSocket.errorString();
-        logText(mpLogfile, QStringLiteral("CUdpHandlerImpl::constructor() : ERROR in mpSocket->bind() to port 0x%1. -> "
-                                          "%2.")
-                               .arg(QStringLiteral("%1").arg(mConfig.port, 4, 16, QLatin1Char('0')), mPortError));
+        logText(mpLogfile, fill("CUdpHandlerImpl::constructor() : ERROR in mpSocket->bind() to port 0x%1. -> %2.",
+                                hex(mConfig.port, 4), mPortError));
         return;
     }
     mMyPort = mSocket.localPort();
     if (traces(mpLogfile, eTraceStart)) {
-        logText(mpLogfile, QStringLiteral("CUdpHandlerImpl::constructor() : Socket bound to port 0x%1.")
-                               .arg(mMyPort, 4, 16, QLatin1Char('0')));
+        logText(mpLogfile, "CUdpHandlerImpl::constructor() : Socket bound to port 0x" + hex(mMyPort, 4) + '.');
     }
     connect(&mSocket, &QUdpSocket::readyRead, this, &CUdpHandlerImpl::DatagramReceived, Qt::DirectConnection);
     connect(&mSocket, &QUdpSocket::errorOccurred, this, &CUdpHandlerImpl::SocketError, Qt::DirectConnection);
@@ -74,7 +74,7 @@ void CUdpHandlerImpl::DatagramReceived()
         handleDatagram(QByteArray::fromRawData(mReceiveBuffer.constData(), int(size)), CUdpDatagram::plainHost(sender),
                        senderPort);
     } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
-    if (count != 1 && traces(mpLogfile, eTraceThread)) {
+    if (count != 1 && traces(mpLogfile, eTraceDebugItems)) {
         logText(mpLogfile,
                 tr("CUdpHandlerImpl::UdpDatagrammReceived() %1 telegrams are handled in this slot").arg(count));
     }
@@ -104,8 +104,8 @@ void CUdpHandlerImpl::handleDatagram(const QByteArray& buffer, const QHostAddres
         handleRespAckn(COrderId(*datagram));
         return;
     default:
-        logText(mpLogfile, tr("Client %1 : UDP telegramm with the wrong type %2 received.")
-                               .arg(COrderId(*datagram).toStr(), QString::number(datagram->msgType())));
+        logText(mpLogfile, fill(tr("Client %1 : UDP telegramm with the wrong type %2 received."),
+                                COrderId(*datagram).toStr(), int(datagram->msgType())));
     }
 }
 
@@ -177,10 +177,10 @@ void CUdpHandlerImpl::sendUdpDatagram(CUdpDatagram* datagram)
     const QByteArray buffer = datagram->toLittleEndianBuffer();
     const qint64 written = mSocket.writeDatagram(buffer, datagram->host(), datagram->returnPort());
     if (written != buffer.size()) {
-        logText(mpLogfile, tr("Host   %1 : ERROR in mpSocket->writeDatagram() %2 bytes are written but %3 should be. "
-                              "errorString = \"%4\".")
-                               .arg(COrderId(*datagram).toStr(), QString::number(written),
-                                    QString::number(buffer.size()), mSocket.errorString()));
+        logText(mpLogfile,
+                fill(tr("Host   %1 : ERROR in mpSocket->writeDatagram() %2 bytes are written but %3 should be. "
+                        "errorString = \"%4\"."),
+                     COrderId(*datagram).toStr(), written, buffer.size(), mSocket.errorString()));
     } else if (traces(mpLogfile, eTraceClient)) {
         logText(mpLogfile, tr("Client %1 : %2 sent.").arg(COrderId(*datagram).toStr(), datagram->msgStr()));
     }
@@ -222,8 +222,8 @@ void CUdpHandlerImpl::ResponseAcknTimeout(ICOrder* apEmitter)
     const COrderId id(*resp);
     const int repeats = apEmitter->respCnt() - 1;
     if (repeats < mConfig.maxRespRepeat) {
-        logText(mpLogfile, tr("Client %1 : RESP-ACKN timeout -> %2. repeat of the response was sent.")
-                               .arg(id.toStr(), QString::number(repeats)));
+        logText(mpLogfile,
+                fill(tr("Client %1 : RESP-ACKN timeout -> %2. repeat of the response was sent."), id.toStr(), repeats));
         return;
     }
     logClient(id, tr("Client %1 : RESP-ACKN timeout -> Last repeat of the response was sent. Order will be deleted."));
@@ -277,8 +277,7 @@ void CUdpHandlerImpl::statData(SStatData& data)
 
 void CUdpHandlerImpl::SocketError(QAbstractSocket::SocketError socketError)
 {
-    logText(mpLogfile,
-            QStringLiteral("SOCKET ERROR : %1 -> %2").arg(QString::number(socketError), mSocket.errorString()));
+    logText(mpLogfile, fill("SOCKET ERROR : %1 -> %2", int(socketError), mSocket.errorString()));
 }
 
 void CUdpHandlerImpl::logClient(const COrderId& id, const QString& text) const

@@ -1,6 +1,8 @@
 #include "CUdpThread.h"
 
 #include "CClientLog.h"
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "ICOrderList.h"
 
 #include <QCoreApplication>
@@ -20,7 +22,7 @@ CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log,
       mpClientLog(log ? std::make_unique<CClientLog>(*log) : nullptr),
       mpFactory(factory)
 {
-    logText(mpLogfile, eTraceThread, QStringLiteral("CUdpThread::constructor() :  Start."));
+    logText(mpLogfile, eTraceDebugItems, QStringLiteral("CUdpThread::constructor() :  Start."));
     QMutexLocker lock(&mMutex);
     setObjectName("UDP");
     start(QThread::InheritPriority);
@@ -112,13 +114,13 @@ void CUdpThread::createComponents()
 // In this order: the executer may hold pointers to the commands of the orders.
 void CUdpThread::deleteComponents()
 {
-    logText(mpLogfile, eTraceThread, tr("CUdpThread::run() Deleting Udp-Handler ..."));
+    logText(mpLogfile, eTraceDebugItems, tr("CUdpThread::run() Deleting Udp-Handler ..."));
     delete mpHandler;
     mpHandler = nullptr;
-    logText(mpLogfile, eTraceThread, tr("CUdpThread::run() Deleting OrderList ..."));
+    logText(mpLogfile, eTraceDebugItems, tr("CUdpThread::run() Deleting OrderList ..."));
     delete mpOrderList;
     mpOrderList = nullptr;
-    logText(mpLogfile, eTraceThread, tr("CUdpThread::run() Deleting Cmd-Executer ..."));
+    logText(mpLogfile, eTraceDebugItems, tr("CUdpThread::run() Deleting Cmd-Executer ..."));
     delete mpExecuter;
     mpExecuter = nullptr;
 }
@@ -144,8 +146,7 @@ QString CUdpThread::initError()
     if (!mpExecuter)
         return tr("Instance of command executer is missing!");
     if (mpExecuter->initResult() == 0 && mpHandler->myPort() == 0) {
-        return tr("Cannot receive commands on UDP port 0x%1: %2")
-            .arg(QStringLiteral("%1").arg(mConfig.port, 4, 16, QLatin1Char('0')), mpHandler->portError());
+        return fill(tr("Cannot receive commands on UDP port 0x%1: %2"), hex(mConfig.port, 4), mpHandler->portError());
     }
     return mpExecuter->initError();
 }

@@ -47,7 +47,7 @@ TEST_F(CommandLine, StartsAndStopsADaemonAndKeepsItsSettings)
     QFile::remove(settingsFile);
     EXPECT_EQ(vx3Dnc({ "-k" }).errors, "No process running or could not kill process\n");
     EXPECT_EQ(vx3Dnc({ "-d", "-u=0x10", QStringLiteral("-f=") + mcDictionary }).status, 0);
-    const QByteArray settings = contentOf(settingsFile);
+    const QByteArray settings = readFile(settingsFile);
     for (const char* value : { "<Port Type=\"UINT16\">0x00003603<", "<MaxSendBufferLen Type=\"INT32\">1280<",
                                "<AcknTimeoutMs Type=\"INT32\">100<", "<ExecTimeoutMs Type=\"INT32\">1000<",
                                "<MaxRespRepeat Type=\"INT32\">2<", "<IntegrityCheckRequired Type=\"BOOLEAN\">TRUE<",
@@ -69,6 +69,6 @@ TEST_F(CommandLine, ReportsAStartThatFailed)
     const QByteArray portText = "UDP port 0x" + QByteArray::number(port, 16).rightJustified(4, '0');
 
     EXPECT_NE(vx3Dnc({ "-d", QStringLiteral("-f=") + mcDictionary }).status, 0);
-    EXPECT_TRUE(contentOf(logFile).contains(portText)) << contentOf(logFile).toStdString();
+    EXPECT_TRUE(readFile(logFile).contains(portText)) << readFile(logFile).toStdString();
     EXPECT_TRUE(nobodyIsRunning());
 }

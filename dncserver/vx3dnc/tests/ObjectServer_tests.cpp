@@ -6,7 +6,6 @@
 
 #include <QCoreApplication>
 
-#include <chrono>
 #include <random>
 
 namespace {
@@ -33,7 +32,7 @@ void control(const char* option)
 
 int memoryInKb(qint64 pid)
 {
-    const QByteArray status = contentOf(QStringLiteral("/proc/%1/status").arg(pid));
+    const QByteArray status = readFile(QStringLiteral("/proc/%1/status").arg(pid));
     return status.mid(status.indexOf("VmRSS:") + 6, 12).simplified().split(' ').value(0).toInt();
 }
 
@@ -145,10 +144,10 @@ TEST_F(ObjectServer, TracesCommandsAndResponsesAsTheyAre)
     client.ask("0a 00 00 00 03000000 01 00 00000000  0100 01000000 0d00 5b306230305d25332531256e00");
     control("-t");
     EXPECT_TRUE(server.printed("I will toggle dnc trace.\nDNC trace is halted."));
-    const QByteArray trace = contentOf("/QUILLON/log/vx3DncTrace.log");
+    const QByteArray trace = readFile("/QUILLON/log/vx3DncTrace.log");
     EXPECT_TRUE(trace.contains("<Cmd  1> ") && trace.contains("[0b00]%3%1%n") && trace.contains("<Resp 1> "))
         << trace.toStdString();
-    EXPECT_TRUE(contentOf(settingsFile).contains("<DncTraceEnabled Type=\"BOOLEAN\">FALSE"));
+    EXPECT_TRUE(readFile(settingsFile).contains("<DncTraceEnabled Type=\"BOOLEAN\">FALSE"));
 }
 
 TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)

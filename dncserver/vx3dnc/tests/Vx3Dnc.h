@@ -1,29 +1,13 @@
 // The running program, and a machine with a small dictionary for it.
 #pragma once
 
+#include "TestFiles.h"
 #include "UdpPeer.h"
 #include "z7tShm.h"
 
-#include <QDir>
-#include <QFile>
 #include <QProcess>
 
 #include <cstring>
-
-inline void writeFile(const QString& path, const QByteArray& content)
-{
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(content);
-}
-
-inline QByteArray contentOf(const QString& path)
-{
-    QFile file(path);
-    file.open(QIODevice::ReadOnly);
-    return file.readAll();
-}
 
 constexpr char settingsFile[] = "/opt/QUILLON/etc/conf/vx3Dnc.xml";
 constexpr char logFile[] = "/QUILLON/log/vx3Dnc.log";
@@ -37,7 +21,7 @@ public:
     {
         mProcess.setStandardOutputFile(mcOutput);
         mProcess.start(PROGRAM_DIR "/vx3Dnc", arguments);
-        EXPECT_TRUE(printed("'q' to quit.")) << contentOf(mcOutput).toStdString();
+        EXPECT_TRUE(printed("'q' to quit.")) << readFile(mcOutput).toStdString();
     }
     ~Vx3Dnc()
     {
@@ -52,10 +36,10 @@ public:
     // Waits for the text.
     bool printed(const QByteArray& text)
     {
-        for (int i = 0; i < 1000 && !contentOf(mcOutput).contains(text); i++)
+        for (int i = 0; i < 1000 && !readFile(mcOutput).contains(text); i++)
             if (mProcess.waitForFinished(10))
                 break;
-        return contentOf(mcOutput).contains(text);
+        return readFile(mcOutput).contains(text);
     }
 
 private:

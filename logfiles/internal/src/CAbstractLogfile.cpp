@@ -1,5 +1,7 @@
 #include "CAbstractLogfile.h"
 
+#include "Fill.h"
+
 #include <QHostAddress>
 
 #include <cstdio>
@@ -32,7 +34,7 @@ QString formatted(const QString& format, va_list arguments)
 template<class Interface>
 QString CAbstractLogfile<Interface>::ipString(const QHostAddress& host, quint16 port) const
 {
-    return QStringLiteral("%1:0x%2").arg(host.toString(), QStringLiteral("%1").arg(port, 4, 16, QLatin1Char('0')));
+    return fill("%1:0x%2", host.toString(), hex(port, 4));
 }
 
 template<class Interface>

@@ -5,9 +5,6 @@
 
 namespace {
 
-constexpr unsigned int traceFormDebug = 0x20000000;
-constexpr unsigned int traceDebug = 0x40000000;
-
 void post(const char* kind, const QString& text, ICLogfile* log, unsigned int mask)
 {
     if (!log || (mask != 0 && !log->doTrace(mask)))
@@ -34,17 +31,17 @@ void CMessageBoardHelper::setInfo(const QString& text, ICLogfile* log, unsigned 
 
 void CMessageBoardHelper::setDebugCritical(const QString& text, ICLogfile* log)
 {
-    post("Error, ", text, log, traceDebug);
+    post("Error, ", text, log, eTraceDebug);
 }
 
 void CMessageBoardHelper::setDebugWarning(const QString& text, ICLogfile* log)
 {
-    post("Warning, ", text, log, traceDebug);
+    post("Warning, ", text, log, eTraceDebug);
 }
 
 void CMessageBoardHelper::setFormDebugWarning(const QString& text, ICLogfile* log)
 {
-    post("Warning, ", text, log, traceFormDebug);
+    post("Warning, ", text, log, eTraceForms);
 }
 
 void CMessageBoardHelper::setObserver(Observer observer)

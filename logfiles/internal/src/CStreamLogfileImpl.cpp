@@ -4,7 +4,6 @@
 #include "CPath.h"
 #include "Iso8859_15.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
@@ -18,8 +17,6 @@
 
 namespace {
 
-constexpr unsigned int showProcessId = 0x1;
-constexpr unsigned int showTime = 0x2;
 constexpr int bytesOfADumpLine = 16;
 
 // Kept, since asking for it would be a second system call a line. It changes when a daemon goes to the background.
@@ -44,7 +41,7 @@ QString dumpLine(const unsigned char* data, int length, const QString& prefix)
 CStreamLogfileImpl* CStreamLogfileImpl::openFile(const QString& fileName, unsigned int mode)
 {
     const QString path = fileName.contains(QLatin1Char('/')) ? fileName : CPath::logPath(true) + fileName;
-    QDir().mkpath(QFileInfo(path).path());
+    CPath::createDirectory(QFileInfo(path).path());
     // The mode is explicit because daemons run with a file mask of 0.
     const int descriptor =
         ::open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
@@ -101,9 +98,9 @@ void CStreamLogfileImpl::postText(const QString& text)
 
 void CStreamLogfileImpl::appendLine(const QString& text)
 {
-    if (mMode & showTime)
+    if (mMode & eShowTime)
         appendTimeStamp();
-    if (mMode & showProcessId) {
+    if (mMode & eShowProcessId) {
         char pid[32];
         mLines.append(pid, std::snprintf(pid, sizeof pid, "PID %d : ", processId.load()));
     }

@@ -29,6 +29,6 @@ void logText(ICLogfile* log, const QString& text)
 
 void logText(ICLogfile* log, unsigned int mask, const QString& text)
 {
-    if (log && log->doTrace(mask))
+    if (traces(log, mask))
         log->writeText(text);
 }

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "ICLogfile.h"
 #include "NShmAreaId.h"
 #include "odictReport.h"
 #include "z7tShm.h"
@@ -70,7 +71,7 @@ int CShmOdict::createNewShmOdict(const char* name, int maxCount)
     header->mVersion = actVersion();
 
     attach(header, static_cast<COdictEntry*>(entries), maxCount);
-    trace(mpLogfile, mcTraceAreas, "CShmOdict::createNewShmOdict(\"%s\") result = %u.", name, 0);
+    trace(mpLogfile, eTraceStart, "CShmOdict::createNewShmOdict(\"%s\") result = %u.", name, 0);
     return 0;
 }
 
@@ -104,7 +105,7 @@ int CShmOdict::openExistingShmOdict(const char* name)
         }
         attach(header, static_cast<COdictEntry*>(entries), maxCount);
     }
-    trace(mpLogfile, mcTraceAreas, "CShmOdict::openExistingShmOdict(\"%s\") result = %u.", name,
+    trace(mpLogfile, eTraceStart, "CShmOdict::openExistingShmOdict(\"%s\") result = %u.", name,
           static_cast<u32>(result));
     return result;
 }

@@ -6,6 +6,8 @@
 
 #include "CMath.h"
 #include "COdictPlugMan.h"
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "odictReport.h"
 #include "z7tShm.h"
 
@@ -60,7 +62,7 @@ int CTargetOdictImpl::initNewOdict(u32 odictNo, int entryCount)
         slot.pDataValid = nullptr;
         slot.hasNoDataValid = false;
     }
-    trace(mpLogfile, mcTraceDebug,
+    trace(mpLogfile, eTraceDebug,
           "CTargetOdictImpl::initNewOdict(Odict = %u): Creating SHM %s with %i entries. Result = %i ( %s ) ", odictNo,
           slot.name, entryCount, result, odictErrorStr(result));
     return result;
@@ -90,7 +92,7 @@ int CTargetOdictImpl::addObject(u32 odictNo, const NObjectData::SObjectData& dat
             assignPlugins(odictNo);
         odict.publishObject();
     }
-    trace(mpLogfile, mcTraceDebug,
+    trace(mpLogfile, eTraceDebug,
           "CTargetOdictImpl::addObject(Odict = %u): Adding Object Id %u. Result = %i ( %s ). %i objects stored, %i "
           "space left.",
           odictNo, u32 { data.objectId }, result, odictErrorStr(result), odict.objCnt(),
@@ -125,7 +127,7 @@ int CTargetOdictImpl::initExistingShmOdict(u32 odictNo)
     CShmOdict& odict = view(slot);
     if (odict.initStep() == CMemOdict::eNoBuffers) {
         const int result = odict.openExistingShmOdict(slot.name);
-        trace(mpLogfile, mcTraceDebug,
+        trace(mpLogfile, eTraceDebug,
               "CTargetOdictImpl::initExistingShmOdict(Odict = %u): Opening SHM %s with result %i ( %s ) ", odictNo,
               slot.name, result, odictErrorStr(result));
         if (result != 0)
@@ -134,7 +136,7 @@ int CTargetOdictImpl::initExistingShmOdict(u32 odictNo)
         slot.hasNoDataValid = false;
     }
     if (odict.initStep() != CMemOdict::eComplete) {
-        trace(mpLogfile, mcTraceDebug,
+        trace(mpLogfile, eTraceDebug,
               "CTargetOdictImpl::initExistingShmOdict(Odict = %u): SHM %s is open but odict is not initialized yet. ",
               odictNo, slot.name);
         return SHM_ODICT_ERR_INIT;
@@ -250,14 +252,14 @@ void CTargetOdictImpl::initPlugins(u32 odictNo)
     case eStage2:
     case eStage3:
         // A plug-in accesses the dictionary from inside its own stage call.
-        trace(mpLogfile, mcTraceAccess,
+        trace(mpLogfile, eTraceItems,
               "CTargetOdictImpl::initPlugins(Odict = %u) : Init stage %i is currently executed. Skipping further init "
               "steps!",
               odictNo, (slot.pluginInitState - eStage1) / 2 + 1);
         return;
 
     case eNew:
-        trace(mpLogfile, mcTraceAccess,
+        trace(mpLogfile, eTraceItems,
               "CTargetOdictImpl::initPlugins(Odict = %u) : Odict is ready now. There are %i plugins loaded from the "
               "plugin loader. Calling E_Stage1_Plugin_loaded for all plugins.",
               odictNo, count);
@@ -269,7 +271,7 @@ void CTargetOdictImpl::initPlugins(u32 odictNo)
     case eLoaded:
         if (!areOdictDataValid(slot))
             return;
-        trace(mpLogfile, mcTraceAccess,
+        trace(mpLogfile, eTraceItems,
               "CTargetOdictImpl::initPlugins(Odict = %u) : Odict data are valid. Calling E_Stage2_Odict_valid for all "
               "%i plugins. ",
               odictNo, count);
@@ -279,7 +281,7 @@ void CTargetOdictImpl::initPlugins(u32 odictNo)
         [[fallthrough]];
 
     case eValid:
-        trace(mpLogfile, mcTraceAccess,
+        trace(mpLogfile, eTraceItems,
               "CTargetOdictImpl::initPlugins(Odict = %u) : Calling E_Stage3_Init_finished for all %i plugins. ",
               odictNo, count);
         slot.pluginInitState = eStage3;
@@ -336,7 +338,7 @@ void CTargetOdictImpl::findDataValidWord(SOdictSlot& slot)
         return;
     }
     slot.pDataValid = static_cast<const volatile u32*>(found.address);
-    trace(mpLogfile, mcTraceDebug,
+    trace(mpLogfile, eTraceDebug,
           "CTargetOdictImpl::getObjAddr() : Object with index = %u and dimension = %u : address = %p, size = %u.",
           objId, dimIndex, found.address, found.size);
 }
@@ -438,7 +440,7 @@ bool CTargetOdictImpl::isAccessPermitted(EAccessType type, u32 odictNo, const NO
     const u16 required = isRead(type) ? object.readLevel : object.writeLevel;
     if (mUserLevel >= required)
         return true;
-    trace(mpLogfile, mcTraceAccess,
+    trace(mpLogfile, eTraceItems,
           "CTargetOdictImpl::readWriteData(%s) ACCESS DENIED :  Failed to %s Object id = %u in Odict Id = %u. My User "
           "level is %u but required is %u ",
           mAccesTypeStr[type], isRead(type) ? "read" : "write", u32 { object.objectId }, odictNo, mUserLevel, required);
@@ -451,7 +453,7 @@ int CTargetOdictImpl::readWritePluginData(EAccessType type, u32 odictNo, const C
     const NObjectData::SObjectData& object = entry.object;
     const bool isReading = isRead(type);
     const i32 index = isReading ? entry.readPlugin : entry.writePlugin;
-    trace(mpLogfile, mcTraceDebug,
+    trace(mpLogfile, eTraceDebug,
           isReading ? "CTargetOdictImpl::readWriteData(%s) : Using Plugin no. %i for reading Object %u in Odict %u."
                     : "CTargetOdictImpl::readWriteData(%s) : Using Plugin no. %i for writing into  Object %u in Odict "
                       "%u.",
@@ -508,22 +510,21 @@ bool CTargetOdictImpl::findObjectAndReadWriteWithUnitCheck(EAccessType type, con
                                                            void* data, QString& errorText)
 {
     // Texts are made only for failures, so that reading a value allocates nothing.
-    const auto text = [](auto number) { return QString::number(number); };
     const char* const unitName = NUnits::UNIT_TABLE[place.unit].name;
 
     COdictEntry entry;
     const int found = findObject(place.odictNo, place.objId, entry);
     if (found != 0) {
-        errorText += QStringLiteral("Searching Object %1 in Odict %2 returned ( %3 ):  %4 !")
-                         .arg(text(place.objId), text(place.odictNo), odictErrorStr(found), odictErrorText(found));
+        errorText += fill("Searching Object %1 in Odict %2 returned ( %3 ):  %4 !", place.objId, place.odictNo,
+                          odictErrorStr(found), odictErrorText(found));
         return false;
     }
 
     const NUnits::SUnitInfo* const row = NUnits::unitInfo(entry.object.unit);
     const u32 baseUnit = row ? row->baseUnit : NUnits::UNIT_UNKNOWN;
     if (baseUnit != place.unit) {
-        errorText += QStringLiteral("Reading Object (Odict=%1,Object=%2) as %3 failed. Object has base unit %4 !")
-                         .arg(text(place.odictNo), text(place.objId), unitName, NUnits::UNIT_TABLE[baseUnit].name);
+        errorText += fill("Reading Object (Odict=%1,Object=%2) as %3 failed. Object has base unit %4 !", place.odictNo,
+                          place.objId, unitName, NUnits::UNIT_TABLE[baseUnit].name);
         return false;
     }
 
@@ -533,12 +534,10 @@ bool CTargetOdictImpl::findObjectAndReadWriteWithUnitCheck(EAccessType type, con
     if (count >= static_cast<int>(length))
         return true;
 
-    errorText +=
-        QStringLiteral("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as %5 ")
-            .arg(text(place.odictNo), text(place.objId), text(place.arraySubIndex), text(place.dimIndex), unitName);
-    errorText += count < 0
-                     ? QStringLiteral("returned ( %1 ):  %2 !").arg(odictErrorStr(count), odictErrorText(count))
-                     : QStringLiteral("failed : Only %1 bytes read but %2 should be !").arg(text(count), text(length));
+    errorText += fill("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as %5 ", place.odictNo, place.objId,
+                      place.arraySubIndex, place.dimIndex, unitName);
+    errorText += count < 0 ? fill("returned ( %1 ):  %2 !", odictErrorStr(count), odictErrorText(count))
+                           : fill("failed : Only %1 bytes read but %2 should be !", count, length);
     return false;
 }
 
@@ -546,9 +545,8 @@ bool CTargetOdictImpl::isUsableDouble(const SValue& place, double value, QString
 {
     if (CMath::checkDouble(&value))
         return true;
-    errorText += QStringLiteral("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as f64 failed : Invalid f64 "
-                                "value !")
-                     .arg(QString::number(place.odictNo), QString::number(place.objId),
-                          QString::number(place.arraySubIndex), QString::number(place.dimIndex));
+    errorText += fill("Reading Object (Odict=%1,Object=%2,SubIndex=%3,Dim=%4) as f64 failed : Invalid f64 "
+                      "value !",
+                      place.odictNo, place.objId, place.arraySubIndex, place.dimIndex);
     return false;
 }

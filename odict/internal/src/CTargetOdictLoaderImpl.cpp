@@ -5,6 +5,7 @@
 #include "CPath.h"
 #include "CUnitParser.h"
 #include "CZor7ConfigFactory.h"
+#include "Fill.h"
 #include "ICLogfile.h"
 #include "ICTargetOdict.h"
 #include "NShmAreaId.h"
@@ -50,20 +51,17 @@ int CTargetOdictLoaderImpl::initOdict(const QString& files, u32 odictNumber, QSt
         const auto dictionaries = reader->confData().value<NZor7Config::TMappingDictionaryMap>();
         const auto dictionary = dictionaries.constFind(odictNumber);
         if (dictionary == dictionaries.constEnd()) {
-            fail(12, QStringLiteral("ERROR : Odict file \"%1\" does not contain an odict with id=%2.")
-                         .arg(file, QString::number(odictNumber)));
+            fail(12, fill("ERROR : Odict file \"%1\" does not contain an odict with id=%2.", file, odictNumber));
             continue;
         }
 
-        if (mpLogfile && mpLogfile->doTrace(mcTraceAreas)) {
+        if (traces(mpLogfile, eTraceStart)) {
             const NZor7Config::SMetaData head = reader->metaData();
-            logText(mpLogfile,
-                    QStringLiteral("CTargetOdictImpl::initOdict() : Odict with Id %1 and name \"%2\" containing %3 "
-                                   "objects successfully loaded from file \"%4\". Date=%5; author=\"%6\"; "
-                                   "comment=\"%7\".")
-                        .arg(QString::number(dictionary->id), dictionary->name,
-                             QString::number(dictionary->objects.size()), file, head.date.toString(Qt::TextDate),
-                             head.author, head.comment));
+            logText(mpLogfile, fill("CTargetOdictImpl::initOdict() : Odict with Id %1 and name \"%2\" containing %3 "
+                                    "objects successfully loaded from file \"%4\". Date=%5; author=\"%6\"; "
+                                    "comment=\"%7\".",
+                                    dictionary->id, dictionary->name, dictionary->objects.size(), file,
+                                    head.date.toString(Qt::TextDate), head.author, head.comment));
         }
         mObjectsByIndex += dictionary->objects;
     }
@@ -74,9 +72,8 @@ int CTargetOdictLoaderImpl::createSharedMemoryOdict(u32 odictNumber, QString& er
 {
     const int created = mpOdict->initNewOdict(odictNumber, mObjectsByIndex.size());
     if (created != 0) {
-        errorText = QStringLiteral("ERROR : ICTargetOdict::initNewOdict(%1,%2) returns error code %3: \"%4\", %5")
-                        .arg(QString::number(odictNumber), QString::number(mObjectsByIndex.size()),
-                             QString::number(created), odictErrorStr(created), odictErrorText(created));
+        errorText = fill("ERROR : ICTargetOdict::initNewOdict(%1,%2) returns error code %3: \"%4\", %5", odictNumber,
+                         mObjectsByIndex.size(), created, odictErrorStr(created), odictErrorText(created));
         logText(mpLogfile, "CTargetOdictImpl::createSharedMemoryOdict() " + errorText);
         return 20;
     }
@@ -90,9 +87,8 @@ int CTargetOdictLoaderImpl::createSharedMemoryOdict(u32 odictNumber, QString& er
         const int added = mpOdict->addObject(odictNumber, mapping.object);
         if (added != 0) {
             result = 21;
-            errorText =
-                QStringLiteral("ERROR : shmOdict_addObject(%1) returns error code %2: \"%3\", %4")
-                    .arg(QString::number(id), QString::number(added), odictErrorStr(added), odictErrorText(added));
+            errorText = fill("ERROR : shmOdict_addObject(%1) returns error code %2: \"%3\", %4", id, added,
+                             odictErrorStr(added), odictErrorText(added));
             logText(mpLogfile, "CTargetOdictImpl::createSmOdictAndByNameMap() " + errorText);
         }
         mIndexByName.insert(mapping.name, id);
@@ -102,7 +98,7 @@ int CTargetOdictLoaderImpl::createSharedMemoryOdict(u32 odictNumber, QString& er
 
 void CTargetOdictLoaderImpl::logObject(const SObjectMapping& mapping) const
 {
-    if (!mpLogfile || !mpLogfile->doTrace(mcTraceDebug | mcTraceAccess))
+    if (!traces(mpLogfile, eTraceDebugItems))
         return;
 
     const NObjectData::SObjectData object = mapping.object;

@@ -34,7 +34,7 @@ void reportError(ICLogfile* log, const char* format, ...)
 
 void trace(ICLogfile* log, unsigned mask, const char* format, ...)
 {
-    if (!log || !log->doTrace(mask))
+    if (!traces(log, mask))
         return;
 
     va_list arguments;

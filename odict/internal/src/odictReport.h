@@ -7,9 +7,5 @@ class ICLogfile;
 // To standard output, to the system log and, when there is one, to the log object.
 [[gnu::format(printf, 2, 3)]] void reportError(ICLogfile* log, const char* format, ...);
 
-constexpr unsigned mcTraceAreas = 0x4;  // making and opening of dictionary areas
-constexpr unsigned mcTraceAccess = 0x8; // denied accesses and the stages of the plug-ins
-constexpr unsigned mcTraceDebug = 0x40000000;
-
 // To the log object alone, when it traces the mask.
 [[gnu::format(printf, 3, 4)]] void trace(ICLogfile* log, unsigned mask, const char* format, ...);

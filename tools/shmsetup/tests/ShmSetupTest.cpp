@@ -1,9 +1,8 @@
-#include <QDir>
-#include <QFile>
 #include <QProcess>
 
 #include <gtest/gtest.h>
 
+#include "TestFiles.h"
 #include "z7tShm.h"
 
 namespace {
@@ -24,10 +23,7 @@ SResult shmsetup(const QStringList& arguments)
 
 QString layoutFile(const QString& path, const QByteArray& areas)
 {
-    QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write("<Zor7SharedMemoryConfig version='0.1'>" + areas + "</Zor7SharedMemoryConfig>");
+    writeFile(path, "<Zor7SharedMemoryConfig version='0.1'>" + areas + "</Zor7SharedMemoryConfig>");
     return path;
 }
 

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 
 #include "CStr.h"
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 
 namespace {
@@ -37,8 +38,7 @@ constexpr int timeLength = 8; // hh:mm:ss
 
 QString message(const char* text, const QDomElement& element, const QString& subject)
 {
-    return QCoreApplication::translate("CDomDoc", text)
-        .arg(element.tagName(), QString::number(element.lineNumber()), subject);
+    return fill(QCoreApplication::translate("CDomDoc", text), element.tagName(), element.lineNumber(), subject);
 }
 
 template<typename Convert>
@@ -89,7 +89,7 @@ QString unsignedText(T value, int base)
 {
     if (base != 0)
         return QString::number(value, base);
-    return QLatin1String("0x") + QString::number(value, 16).rightJustified(2 * sizeof(T), QLatin1Char('0'));
+    return QLatin1String("0x") + hex(value, 2 * sizeof(T));
 }
 
 QString withoutNonCharacters(QString text)

@@ -9,6 +9,8 @@
 
 #include "CDomDoc.h"
 #include "CMessageBoardHelper.h"
+#include "CPath.h"
+#include "Fill.h"
 #include "ICPreLogfile.h"
 #include "NZor7XmlTags.h"
 #include "Nz7eGlobal.h"
@@ -40,15 +42,6 @@ QString tr(const char* text)
 const QString& versionAttribute(const QString& rootTag)
 {
     return rootTag == TAG_ROOT_XML_SETTINGS ? ATTR_SETTINGS_VERSION : ATTR_VERSION;
-}
-
-void createDirectoryOf(const QString& path)
-{
-    const QString directory = QFileInfo(path).absolutePath();
-    if (!QFileInfo::exists(directory)) {
-        QDir().mkpath(directory); // a failure shows when the file is opened
-        QFile::setPermissions(directory, Nz7eGlobal::PATH_PERMISSIONS);
-    }
 }
 
 } // namespace
@@ -93,8 +86,7 @@ bool CXmlAbstractZor7File::checkFile(QFile* file, const QString& rootTag, const 
     int line = 0;
     int column = 0;
     if (!d->document.setContent(file, false, &parserMessage, &line, &column)) {
-        error = tr("Read file \"%1\": Parse error at line %2, column %3: %4")
-                    .arg(name, QString::number(line), QString::number(column), parserMessage);
+        error = fill(tr("Read file \"%1\": Parse error at line %2, column %3: %4"), name, line, column, parserMessage);
         setMessageBoardCritical(error);
         return false;
     }
@@ -136,8 +128,7 @@ int CXmlAbstractZor7File::checkFileBuffer(const QByteArray& buffer, const QStrin
     int line = 0;
     int column = 0;
     if (!d->document.setContent(buffer, false, &parserMessage, &line, &column)) {
-        error = tr("Read file buffer: Parse error at line %1, column %2: %3")
-                    .arg(QString::number(line), QString::number(column), parserMessage);
+        error = fill(tr("Read file buffer: Parse error at line %1, column %2: %3"), line, column, parserMessage);
         CMessageBoardHelper::setDebugCritical(error, d->logfile);
         setMessageBoardCritical(error);
         return 2;
@@ -188,7 +179,7 @@ bool CXmlAbstractZor7File::save(const QString& path, QString& error)
 
 bool CXmlAbstractZor7File::save(const QString& path, const QString& codec, QString& error)
 {
-    createDirectoryOf(path);
+    CPath::createDirectory(QFileInfo(path).absolutePath());
     if (!keepUnreadableFile(path, error)
         || !saveFileSafely(path, xmlBytes(d->document, codec), d->permissions, error)) {
         setMessageBoardCritical(error);

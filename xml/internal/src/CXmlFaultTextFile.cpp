@@ -6,6 +6,7 @@
 
 #include "CDomDoc.h"
 #include "CStr.h"
+#include "Fill.h"
 #include "ICLogfile.h"
 #include "NZor7XmlTags.h"
 
@@ -15,7 +16,6 @@ namespace {
 
 enum EResult : u32 { eOk = 0, eNotOpened = 2, eNoLanguage = 4, eLanguageNotFound = 5, eNoId = 6, eInvalidId = 7 };
 
-constexpr unsigned int cTraceFiles = 8;
 constexpr int cUnitsPerText = 32;      // UTF-16 field
 constexpr int cCharactersPerText = 64; // Latin-1 field
 
@@ -43,9 +43,9 @@ u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
     if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage))
         return eNotOpened;
     const u32 result = readDocument(language, translate("File \"%1\" parse error: ").arg(path));
-    if (result == eOk && tracesFiles()) {
-        logText(logfile(), QString("Fault text file \"%1\" loaded successfully. There %2 fault text(s) loaded .")
-                               .arg(path, QString::number(mFaultTexts.size())));
+    if (result == eOk && traces(logfile(), eTraceItems)) {
+        logText(logfile(), fill("Fault text file \"%1\" loaded successfully. There %2 fault text(s) loaded .", path,
+                                mFaultTexts.size()));
     }
     return result;
 }
@@ -55,16 +55,11 @@ u32 CXmlFaultTextFile::open(const QByteArray& buffer, const QString& language)
     if (open(buffer, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage) != 0)
         return eNotOpened;
     const u32 result = readDocument(language, translate("File buffer parse error: "));
-    if (result == eOk && tracesFiles()) {
+    if (result == eOk && traces(logfile(), eTraceItems)) {
         logText(logfile(), QString("Fault text file buffer loaded successfully. There %1 fault text(s) loaded .")
                                .arg(mFaultTexts.size()));
     }
     return result;
-}
-
-bool CXmlFaultTextFile::tracesFiles() const
-{
-    return logfile() && logfile()->doTrace(cTraceFiles);
 }
 
 u32 CXmlFaultTextFile::readDocument(const QString& language, const QString& errorPrefix)

@@ -7,6 +7,7 @@
 
 #include "CDomDoc.h"
 #include "CStr.h"
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 #include "SystemLog.h"
 #include "XmlBytes.h"
@@ -61,12 +62,12 @@ QDomElement findValue(const QDomElement& group, const QString& key, const QStrin
 }
 
 template<typename T>
-QString unsignedText(T value, bool hex)
+QString unsignedText(T value, bool asHex)
 {
-    if (!hex)
+    if (!asHex)
         return QString::number(value);
     const int digits = sizeof(T) == sizeof(u64) ? 16 : 8;
-    return QLatin1String("0x") + QString::number(value, 16).rightJustified(digits, QLatin1Char('0'));
+    return QLatin1String("0x") + hex(value, digits);
 }
 
 // Both tell whether something changed: programs store the same values at every start, and the files lie in a flash

@@ -5,13 +5,9 @@
 #include "CMessageBoardHelper.h"
 #include "CStr.h"
 #include "CZor7XmlLoader.h"
+#include "Fill.h"
+#include "ICLogfile.h"
 #include "NZor7XmlTags.h"
-
-namespace {
-
-constexpr unsigned int cTraceObjects = 0x40000008; // debugging, and the lines about single objects
-
-} // namespace
 
 CZor7AbstractConfig::CZor7AbstractConfig(ICLogfile* logfile) : mLogfile(logfile) { }
 
@@ -88,14 +84,15 @@ u32 CZor7AbstractConfig::minRequiredVersion() const
 QString CZor7AbstractConfig::domMsg(const QDomNode& node, const QString& text) const
 {
     const QString included = mLoader ? mLoader->includedFile(node) : QString();
-    return tr("In file \"%1\" (line %2, column %3) at tag <%4>: %6")
-        .arg(included.isEmpty() ? mFileName : QDir::toNativeSeparators(included), QString::number(node.lineNumber()),
-             QString::number(node.columnNumber()), node.nodeName(), text);
+    return fill(tr("In file \"%1\" (line %2, column %3) at tag <%4>: %6"),
+                included.isEmpty() ? mFileName : QDir::toNativeSeparators(included), node.lineNumber(),
+                node.columnNumber(), node.nodeName(), text);
 }
 
 void CZor7AbstractConfig::terror(const QString& text) const
 {
-    CMessageBoardHelper::setCritical(QString("[%1] %2").arg(metaObject()->className(), text), logfile(), cTraceObjects);
+    CMessageBoardHelper::setCritical(QString("[%1] %2").arg(metaObject()->className(), text), logfile(),
+                                     eTraceDebugItems);
 }
 
 void CZor7AbstractConfig::error(const QString& text) const

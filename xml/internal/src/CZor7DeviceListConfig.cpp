@@ -1,5 +1,6 @@
 #include "CZor7DeviceListConfig.h"
 
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 
 using namespace NZor7XmlTags;
@@ -64,7 +65,7 @@ bool CZor7DeviceListConfig::evaluateSubDevice(const QDomElement& element, NZor7C
     if (!readId(element, ATTR_ID, tr("SubDevice must have %1 attribute"), id))
         return false;
     if (id > 255)
-        return fail(element, tr("Value of %1 attribute is %2 and exceeds u8 limit.").arg(ATTR_ID, QString::number(id)));
+        return fail(element, fill(tr("Value of %1 attribute is %2 and exceeds u8 limit."), ATTR_ID, id));
     subDevice.id = static_cast<u8>(id);
     if (!readText(element, TAG_NAME, subDevice.name))
         return false;

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "Fill.h"
 #include "ICLogfile.h"
 #include "NZor7XmlTags.h"
 
@@ -44,8 +45,7 @@ bool CZor7XmlLoader::loadFile(const QString& path)
     int line = 0;
     int column = 0;
     if (!mDocument.setContent(&file, false, &message, &line, &column)) {
-        error(QString("In file \"%1\" (line %2, column %3): XML parser error: %4")
-                  .arg(path, QString::number(line), QString::number(column), message));
+        error(fill("In file \"%1\" (line %2, column %3): XML parser error: %4", path, line, column, message));
         return false;
     }
     return parseIncludesInDocument();
@@ -61,8 +61,7 @@ bool CZor7XmlLoader::loadByteArray(const QByteArray& data, const QString& name)
     int line = 0;
     int column = 0;
     if (!mDocument.setContent(data, false, &message, &line, &column)) {
-        error(QString("In QByteArray(\"%1\") (line %2, column %3): XML parser error: %4")
-                  .arg(name, QString::number(line), QString::number(column), message));
+        error(fill("In QByteArray(\"%1\") (line %2, column %3): XML parser error: %4", name, line, column, message));
         return false;
     }
     return true;
@@ -100,14 +99,14 @@ bool CZor7XmlLoader::parseIncludesInDocument()
         const bool loaded = !path.isEmpty() && includeDocument(path, &fragment);
         if (loaded && fragment.hasChildNodes()) {
             if (parent.replaceChild(fragment, include).isNull()) {
-                error(QString("parseIncludesInDocument(): Failed to include file \"%1\" at line %2")
-                          .arg(path, QString::number(include.lineNumber())));
+                error(fill("parseIncludesInDocument(): Failed to include file \"%1\" at line %2", path,
+                           include.lineNumber()));
                 return false;
             }
         } else if (parent.removeChild(include).isNull()) {
-            error(QString("parseIncludesInDocument(): Include file \"%1\" not parsed and even failed to remove line "
-                          "%2.")
-                      .arg(path, QString::number(include.lineNumber())));
+            error(fill("parseIncludesInDocument(): Include file \"%1\" not parsed and even failed to remove line "
+                       "%2.",
+                       path, include.lineNumber()));
             return false;
         }
     }

@@ -19,9 +19,8 @@ bool isSeparator(QChar c)
 
 QString directory(const QString& path, bool create)
 {
-    // Only a directory that is new gets its permissions here; what an administrator set stays.
-    if (create && !QDir(path).exists() && QDir().mkpath(path))
-        QFile::setPermissions(path, Nz7eGlobal::PATH_PERMISSIONS);
+    if (create)
+        CPath::createDirectory(path);
     return path;
 }
 
@@ -45,6 +44,12 @@ QString CPath::logPath(bool create)
 QString CPath::constConfigPath(bool create)
 {
     return directory("/opt/" + CPATH_COMPANY + CPATH_CCONF, create);
+}
+
+void CPath::createDirectory(const QString& path)
+{
+    if (!QDir(path).exists() && QDir().mkpath(path))
+        QFile::setPermissions(path, Nz7eGlobal::PATH_PERMISSIONS);
 }
 
 QString CPath::ensurePathSeparatorAtEnd(QString path)

@@ -18,6 +18,7 @@ namespace {
 
 constexpr const char* folder = "/dev/shm";
 constexpr mode_t accessMode = 0660;
+
 struct SMapping {
     u32 areaId;
     SDirectory* directory;

@@ -1,11 +1,13 @@
-// What all log objects have in common: printf-style texts become finished ones, which each kind writes its own way.
+// The base of every kind of log object: printf-style texts become finished ones, which each kind writes its own way.
 #pragma once
 
 #include "ICPreLogfile.h"
 
+#include <type_traits>
+
 // `Interface` is ICLogfile, or ICPreLogfile for the log object that has a prefix.
 template<class Interface>
-class CAbstractLogfile : public Interface
+class Z7_EXPORT CAbstractLogfile : public Interface
 {
 public:
     bool isPreLogfile() const override { return std::is_same_v<Interface, ICPreLogfile>; }

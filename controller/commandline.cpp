@@ -183,11 +183,12 @@ QString findMachineName()
 QByteArray optionsAsText(int argc, char** argv)
 {
     QByteArray text;
-    for (int i = 1; i < argc; ++i)
+    for (int i = 1; i < argc; ++i) {
         if (equal(argv[i], "-p") || equal(argv[i], "-f"))
             ++i;
         else
             text.append(argv[i]).append(' ');
+    }
     return text;
 }
 

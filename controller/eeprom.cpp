@@ -120,8 +120,9 @@ u32 CEEProm::readBlock(u8 device, int address, int length, u8* buffer)
         return cNoDevice;
     }
     const u8 position = static_cast<u8>(address);
-    bus.send(&position, 1);
-    const int received = bus.receive(buffer, length); // goes on into the second half by itself
+    // Read from a wrong position, a sound record would look damaged, and be given up.
+    const bool isPositioned = bus.send(&position, 1) == 1;
+    const int received = isPositioned ? bus.receive(buffer, length) : -1; // goes on into the second half by itself
     if (received == length)
         return 0;
     const int error = received < 0 ? errno : 0;

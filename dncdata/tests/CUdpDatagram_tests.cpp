@@ -250,11 +250,12 @@ TEST(OrderId, SortsByCounterThenPortThenAddressText)
         { QHostAddress("10.0.0.2"), 9, 2 }, // as a text, 10 comes before 9
         { QHostAddress("9.0.0.1"), 9, 2 },
     };
-    for (size_t i = 0; i < std::size(ascending); ++i)
+    for (size_t i = 0; i < std::size(ascending); ++i) {
         for (size_t j = 0; j < std::size(ascending); ++j) {
             EXPECT_EQ(ascending[i] < ascending[j], i < j) << i << " " << j;
             EXPECT_EQ(ascending[i] == ascending[j], i == j) << i << " " << j;
         }
+    }
 }
 
 TEST(SubDeviceAddress, SortsBySerialNumberFirst)

@@ -54,11 +54,12 @@ protected:
     static QString text(const TNode* node)
     {
         QStringList texts;
-        for (const TNode* child : node->children())
+        for (const TNode* child : node->children()) {
             if (child->data()->nodeType == NZor7Config::eNodeGroup)
                 texts.append(dynamic_cast<const SGroup&>(*child->data()).name + "(" + text(child) + ")");
             else
                 texts.append(objectAt(child).name + "*" + QString::number(objectAt(child).dimension));
+        }
         return texts.join(' ');
     }
 

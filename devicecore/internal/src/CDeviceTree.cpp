@@ -85,11 +85,12 @@ QList<CDeviceTreeNode*> CDeviceTree::deviceNodes(const CDeviceTreeNode* start) c
     QList<CDeviceTreeNode*> nodes;
     if (!start)
         return nodes;
-    for (CDeviceTreeNode* child : start->children())
+    for (CDeviceTreeNode* child : start->children()) {
         if (child->type() == CDeviceTreeNode::eNodeDevice)
             nodes.append(child);
         else if (child->type() == CDeviceTreeNode::eNodeGroup)
             nodes += deviceNodes(child);
+    }
     return nodes;
 }
 

@@ -245,11 +245,9 @@ bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool w
     const QStringList arguments = application.arguments();
     const SControlOption* control = nullptr;
     bool valid = arguments.size() <= (withOdict ? 5 : 4);
-    for (const QString& argument : arguments.mid(1))
+    for (const QString& argument : arguments.mid(1)) {
         if (control)
             valid = false; // a request to the running server stands last
-        else if ((control = controlOption(argument)))
-            continue;
         else if (argument == "-d" || argument == "--daemon")
             daemon = true;
         else if (argument.startsWith("-f="))
@@ -258,8 +256,11 @@ bool CConsoleDncServer::processArguments(CDaemonApplication& application, bool w
             debugFile = argument.mid(3);
         else if (argument == "-dmc")
             dummyExecuter = true;
+        else if (const SControlOption* option = controlOption(argument))
+            control = option;
         else
             valid = false;
+    }
     if (!valid) {
         showUsage(arguments.value(0), withOdict);
         exitCode = 1;

@@ -18,11 +18,12 @@ QString withSlashes(QString path)
 // In document order. What stands inside an Include element belongs to its text.
 void collectIncludes(const QDomNode& parent, QVector<QDomElement>& found)
 {
-    for (QDomElement child = parent.firstChildElement(); !child.isNull(); child = child.nextSiblingElement())
+    for (QDomElement child = parent.firstChildElement(); !child.isNull(); child = child.nextSiblingElement()) {
         if (child.tagName() == NZor7XmlTags::TAG_INCLUDE)
             found.append(child);
         else
             collectIncludes(child, found);
+    }
 }
 
 } // namespace

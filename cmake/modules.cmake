@@ -31,10 +31,15 @@ function(controller_program name)
 endfunction()
 
 # The GoogleTest program of a folder's tests/. Every case runs alone on an empty machine of its own (tools/sandbox),
-# so tests use the real directories, shared memory and ports, and never meet each other.
+# so tests use the real directories, shared memory and ports, and never meet each other. FOLDER names a sub-folder
+# that has no CMakeLists.txt of its own.
 function(controller_tests name)
-  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS")
-  file(GLOB sources CONFIGURE_DEPENDS tests/*.h tests/*.cpp)
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "FOLDER" "LINKS")
+  set(folder ${CMAKE_CURRENT_SOURCE_DIR})
+  if(ARG_FOLDER)
+    string(APPEND folder /${ARG_FOLDER})
+  endif()
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/tests/*.h ${folder}/tests/*.cpp)
   if(NOT sources)
     return()
   endif()
@@ -43,11 +48,10 @@ function(controller_tests name)
     AUTOMOC ON
     CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/sandbox
     RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-  target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/tests
-                             ${PROJECT_SOURCE_DIR}/tests/support)
+  target_include_directories(${name} PRIVATE ${folder} ${folder}/tests ${PROJECT_SOURCE_DIR}/tests/support)
   target_compile_definitions(${name} PRIVATE
     PROGRAM_DIR="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}"
-    TEST_DATA_DIR="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
+    TEST_DATA_DIR="${folder}/tests/data")
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gmock GTest::gtest_main)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
 endfunction()

@@ -17,6 +17,7 @@
 #include "fpga.h"
 #include "log.h"
 #include "noncyclic.h"
+#include "program.h"
 #include "qn047100001.h"
 #include "realtime.h"
 #include "startstop.h"

@@ -1,5 +1,6 @@
 // The options of the controller, and where it has its name from.
 #include "commandline.h"
+#include "program.h"
 
 #include <gtest/gtest.h>
 

@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 

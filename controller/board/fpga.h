@@ -34,9 +34,4 @@ static_assert(offsetof(tsFPGA, LocalDigitalIn) == 104 && offsetof(tsFPGA, displa
 
 extern tsFPGA* psFPGA;
 
-// Switches of the command line.
-extern bool gSimulationMode; // the inputs stay as other processes set them
-extern bool gSimulatePower;
-extern bool gZ7DriveAvail;
-
 } // namespace NFPGA

@@ -1,21 +1,19 @@
 // Reads the command line of motionctl into the record that all modules look at.
 #include "commandline.h"
 
-#include "CDeviceSettingsFile.h"
-#include "CParamFile.h"
-#include "CPath.h"
-#include "Nz7FileNames.h"
-#include "fpga.h"
-#include "shmem.h"
-#include "target.h"
-
-#include <QDateTime>
-#include <QFileInfo>
-#include <QNetworkInterface>
+#include "copytext.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+
+namespace NFPGA {
+
+bool gSimulationMode = false;
+bool gSimulatePower = true;
+bool gZ7DriveAvail = false;
+
+} // namespace NFPGA
 
 namespace NCmdLine {
 
@@ -54,17 +52,15 @@ constexpr const char* cUsage[] = {
     "\n-default                  'write default parameter'",
 };
 
-bool isExportWanted;
-
 struct Flag {
     const char* name;
     void (*apply)(tsCmdLine& options);
 };
 constexpr Flag cFlags[] = {
-    { "-create_dictionary", [](tsCmdLine&) { isExportWanted = true; } },
+    { "-create_dictionary", [](tsCmdLine& o) { o.bExport = true; } },
     { "-create",
       [](tsCmdLine& o) {
-          isExportWanted = true;
+          o.bExport = true;
           o.mode = 1;
       } },
     { "-simulation", [](tsCmdLine&) { NFPGA::gSimulationMode = true; } },
@@ -98,12 +94,6 @@ constexpr Flag cFlags[] = {
     { "-ec", [](tsCmdLine& o) { o.bEthercatMaster = true; } },
 };
 
-template<size_t size>
-void copyText(char (&field)[size], const char* text)
-{
-    std::snprintf(field, size, "%s", text);
-}
-
 u64 debugLevel(const char* value)
 {
     return value[0] == '-' ? static_cast<u64>(std::strtoll(value, nullptr, 0)) : std::strtoull(value, nullptr, 0);
@@ -132,12 +122,12 @@ bool equal(const char* a, const char* b)
     return std::strcmp(a, b) == 0;
 }
 
-// False when only the usage was asked for.
+} // namespace
+
 bool readOptions(int argc, char** argv)
 {
     std::printf("\nCommand line: ");
     sCmdLine = {};
-    isExportWanted = false;
     for (int i = 0; i < argc; ++i) {
         std::printf("[%d] = %s, ", i, argv[i]);
         if (equal(argv[i], "?")) {
@@ -160,96 +150,4 @@ bool readOptions(int argc, char** argv)
     return true;
 }
 
-// From the device settings. A machine without them gets a name after its network address, and settings with it.
-QString findMachineName()
-{
-    const QString path = CPath::configPath(true) + Nz7FileNames::DEVICE_SETTINGS_FILENAME;
-    CDeviceSettingsFile file(nullptr);
-    if (file.open(path, "1.0") == 0)
-        return file.deviceSettings().deviceName("MOTIONCTL_L");
-
-    // All names of the sub-devices stand in there, too: somebody may want to repair it.
-    QFile::rename(path, path + ".bak");
-    const QList<QNetworkAddressEntry> addresses = QNetworkInterface::interfaceFromName("eth0").addressEntries();
-    const QString name = "PQ2_" + (addresses.isEmpty() ? QString() : addresses.first().ip().toString());
-    CDeviceSettings settings;
-    settings.setDeviceName(name);
-    file.setDeviceSettings(settings);
-    file.save(path, "1.0");
-    return name;
-}
-
-// What the program was started with, without the project and the parameter file: they have fields of their own.
-QByteArray optionsAsText(int argc, char** argv)
-{
-    QByteArray text;
-    for (int i = 1; i < argc; ++i) {
-        if (equal(argv[i], "-p") || equal(argv[i], "-f"))
-            ++i;
-        else
-            text.append(argv[i]).append(' ');
-    }
-    return text;
-}
-
-void describeParameterFile(TG::tsParamFileInfo& info, const char* name, u32 version)
-{
-    copyText(info.FileName, name);
-    info.Version = version;
-    info.DateTime = getFileDate(QFile::encodeName(CParamFile::path(true, name)).constData());
-}
-
-} // namespace
-
 } // namespace NCmdLine
-
-using namespace NCmdLine;
-
-bool executeCommandLine(int argc, char** argv, u32& exportResult)
-{
-    if (!readOptions(argc, argv))
-        return false;
-    sCmdLine.MachineName = findMachineName();
-
-    std::printf("\nMachine: %s", sCmdLine.MachineName.toLocal8Bit().constData());
-    if (sCmdLine.bPQ2)
-        std::printf("\nPQ2-Hardware detected");
-    std::printf("\nProjektname: %s", sCmdLine.ProjectName);
-    std::printf("\nDebug-Level: %llx", sCmdLine.DebugLevel);
-
-    if (isExportWanted)
-        exportResult = static_cast<u32>(NShMem::writeObjDictionary());
-    return isExportWanted;
-}
-
-void insertProgramInformations(int argc, char** argv)
-{
-    constexpr u32 cProgramVersion = 0x030003;
-    TG::tsProgramConfig& config = *TG::psProgramConfig;
-    copyText(config.ConfiguationName, sCmdLine.ProjectName);
-    copyText(config.PROGRAM.FileName, argv[0]);
-    copyText(config.PROGRAM.Options, optionsAsText(argc, argv).constData());
-    config.PROGRAM.Version = cProgramVersion;
-    config.PROGRAM.DateTime = getFileDate("/proc/self/exe"); // argv[0] may be relative to another folder
-
-    describeParameterFile(config.PARAMFILES[0], Nz7FileNames::PQ2_COMMON_PARAMETER_FILENAME.latin1(), 0x103);
-    if (sCmdLine.ParameterFile[0] != '\0')
-        describeParameterFile(config.PARAMFILES[1], sCmdLine.ParameterFile, 0x102);
-}
-
-u64 getFileDate(const char* path)
-{
-    const QDateTime changed = QFileInfo(QFile::decodeName(path)).lastModified();
-    if (!changed.isValid())
-        return 0;
-    const QDate date = changed.date();
-    const QTime time = changed.time();
-    const int fields[] = { time.second(), time.minute(), time.hour(), date.day(), date.month() - 1, date.year() };
-    u64 packed = 0;
-    int shift = 8;
-    for (const int field : fields) {
-        packed |= static_cast<u64>(field) << shift;
-        shift += 8;
-    }
-    return packed;
-}

@@ -2,6 +2,7 @@
 #include "errortext.h"
 
 #include "errorcodes.h"
+#include "objectwriter.h"
 #include "realtime.h"
 #include "shmem.h"
 

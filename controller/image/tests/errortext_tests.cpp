@@ -1,35 +1,12 @@
-// Scripts, versions, and the names of error codes.
-#include "CUtil.h"
+// The names of error codes.
 #include "errorcodes.h"
 #include "errortext.h"
 #include "shmem.h"
-#include "z7tRealtime.h"
 #include "z7tShm.h"
 
 #include <gtest/gtest.h>
 
-#include <QFile>
-
 #include <cstring>
-
-TEST(Script, ReturnsTheStatusOfTheShell)
-{
-    rt_sim_drive_clock();
-    EXPECT_EQ(CUtil::executeScript("true"), 0);
-    EXPECT_EQ(CUtil::executeScript("exit 2"), 512);
-    EXPECT_EQ(CUtil::executeScript("kill -HUP $$"), 1) << "a status of 1 is no success";
-    EXPECT_EQ(CUtil::executeScript("touch /tmp/ran #" + QString(240, '-')), -1);
-    EXPECT_FALSE(QFile::exists("/tmp/ran"));
-}
-
-TEST(Version, FitsIntoANumber)
-{
-    EXPECT_EQ(CUtil::VersionToStr(259, 256), "1.3");
-    EXPECT_EQ(CUtil::VersionToStr(1005, 100), "10.5");
-    EXPECT_EQ(CUtil::StrToVersion("1.3", 256), 259u);
-    EXPECT_EQ(CUtil::StrToVersion("7", 256), 7u);
-    EXPECT_EQ(CUtil::StrToVersion("1.2.3", 256), 0u);
-}
 
 TEST(ErrorText, NamesACode)
 {

@@ -8,7 +8,8 @@
 namespace NCmdLine {
 
 struct tsCmdLine {
-    u8 mode = 0; // -create 1, -default 2, -sim 3
+    u8 mode = 0;          // -create 1, -default 2, -sim 3
+    bool bExport = false; // only write the layout files and the dictionary
 
     // Optional modules
     bool bApplication = false;
@@ -49,14 +50,16 @@ extern tsCmdLine sCmdLine;
 constexpr u64 cDebugErrors = 1 << 0;
 constexpr u64 cDebugInformation = 1 << 1;
 
+// Fills the record. False when only the usage was asked for.
+bool readOptions(int argc, char** argv);
+
 } // namespace NCmdLine
 
-// Reads the options and finds the name of the machine. True when the program has nothing more to do: it was asked to
-// write the dictionary, with this result.
-bool executeCommandLine(int argc, char** argv, u32& exportResult);
+// The switches of the exchange with the board.
+namespace NFPGA {
 
-// Publishes in block "PROGRAM_CONFIG" what runs here, with which options and parameter files.
-void insertProgramInformations(int argc, char** argv);
+extern bool gSimulationMode; // the inputs stay as other processes set them
+extern bool gSimulatePower;
+extern bool gZ7DriveAvail;
 
-// When a file was changed, packed as in that block; 0 for a file that can't be found.
-u64 getFileDate(const char* path);
+} // namespace NFPGA

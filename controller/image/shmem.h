@@ -1,17 +1,9 @@
-// The controller's shared memory: its areas, the blocks of the process image, and the files that describe them to
-// other programs (`motionctl -create`).
+// The controller's shared memory: its areas, and the blocks of the process image.
 #pragma once
 
 #include "NTypes.h"
-#include "NZor7Config.h"
-#include "objecttable.h"
-
-#include <QMap>
-#include <QString>
 
 #include <iterator>
-
-class CCreateObjectDictionary;
 
 namespace NShMem {
 
@@ -118,27 +110,5 @@ constexpr u32 blockSize(u32 id) // 0: no such block
 // The address of a block of "GLOBAL" in this process. Null when the area or the block is missing, or smaller than
 // the table says. Blocks stay mapped until the process ends.
 void* findBlock(u32 id);
-
-// --- Describing the memory in files ---
-
-// The whole run of `motionctl -create`: layout files and dictionary. 0, or eERR_CreateXMLFile when a file couldn't be
-// written; the others are complete then.
-int writeObjDictionary();
-int writeBlockStructure(); // the layout files only
-
-extern CCreateObjectDictionary* of; // the file that is being written
-extern int NrOfObjects;             // written so far, over all files
-
-// Writes one object of a block to `of`. Without an array length (0), bits or values it has none of these elements.
-int writeObject(const QString& name, int index, const QString& unit, int offset, int arrayLength,
-                const QMap<u32, NZor7Config::SBit>* bitSet, const QMap<i64, QString>* enumItems);
-
-// Writes a block with all that its table describes to `of`.
-void writeBlock(u32 id, const Row* begin, const Row* end);
-template<size_t rows>
-void writeBlock(u32 id, const Row (&table)[rows])
-{
-    writeBlock(id, table, table + rows);
-}
 
 } // namespace NShMem

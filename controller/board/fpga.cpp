@@ -4,8 +4,5 @@
 namespace NFPGA {
 
 tsFPGA* psFPGA = nullptr;
-bool gSimulationMode = false;
-bool gSimulatePower = true;
-bool gZ7DriveAvail = false;
 
 } // namespace NFPGA

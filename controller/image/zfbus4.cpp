@@ -1,9 +1,9 @@
 // The images of the drive bus that the board exchanges with drives and IO nodes.
 #include "zfbus4.h"
 
-#include "CCreateObjectDictionary.h"
 #include "NZor7XmlTags.h"
 #include "errorcodes.h"
+#include "objectwriter.h"
 #include "shmem.h"
 #include "startstop.h"
 #include "z7tShm.h"

@@ -71,14 +71,12 @@ bool lockMemory()
     return mlockall(MCL_CURRENT | MCL_FUTURE) == 0;
 }
 
-thread_local ThreadSlot* ownSlot = nullptr; // of the calling task
-
 // Others end before their slot is free again. The calling task frees its slot first: nothing comes after its end.
 void release(ThreadSlot& slot, u32 owner)
 {
     if (owner < cFirstOwner || !slot.owner.compare_exchange_strong(owner, cChanging))
         return;
-    const bool isCaller = &slot == ownSlot;
+    const bool isCaller = !slot.posix && rt_task_is_caller(&slot.task);
     if (!isCaller && !slot.posix)
         rt_task_delete(&slot.task);
     slot.name[0] = '\0';
@@ -92,7 +90,6 @@ void release(ThreadSlot& slot, u32 owner)
 void runTask(void* itsSlot)
 {
     ThreadSlot& slot = *static_cast<ThreadSlot*>(itsSlot);
-    ownSlot = &slot;
     const u32 owner = slot.owner;
     slot.pid = getpid();
     lockMemory();

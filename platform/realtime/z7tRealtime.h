@@ -41,6 +41,8 @@ Z7_EXPORT int rt_task_start(RtTask* task, void (*entry)(void*), void* argument);
 // five seconds is left behind (cRT_TimedOut) and ends at its next wait.
 Z7_EXPORT int rt_task_delete(RtTask* task);
 
+Z7_EXPORT bool rt_task_is_caller(const RtTask* task);
+
 // Works from any thread. No time at all lets others run.
 Z7_EXPORT int rt_task_sleep(u64 ticks);
 Z7_EXPORT int rt_task_inquire(RtTask* task, RtTaskInfo* info);
@@ -81,4 +83,7 @@ Z7_EXPORT void rt_sim_sleep_until(u64 time);
 //     rt_task_sleep(0);
 // all that the interrupt has set going is done, and rt_task_sleep(10'000'000'000) lets ten busy seconds pass.
 // Whoever has slept or waited here once takes part: it must not block elsewhere on somebody who sleeps here.
+//
+// The tasks then have no threads of their own, but run on the calling one, each on its own stack. So they all share
+// what is `thread_local`, use no processor time of their own, and one that blocks outside the framework stops them all.
 Z7_EXPORT void rt_sim_drive_clock();

@@ -187,3 +187,62 @@ TEST(DrivenClock, PassesTimeInNoTimeAndInOrder)
     for (RtTask& task : tasks)
         EXPECT_EQ(rt_task_delete(&task), 0);
 }
+
+TEST(DrivenClock, LetsAnotherThreadTakeItsTurnsAmongTheTasks)
+{
+    rt_sim_drive_clock();
+    static RtSemaphore beat, done;
+    static int beats = 0;
+    rt_sem_create(&beat, "beat", 0, cRT_WaitFifo);
+    rt_sem_create(&done, "done", 0, cRT_WaitFifo);
+    RtTask task;
+    rt_task_create(&task, "counter", 0, 10, 0);
+    rt_task_start(
+        &task,
+        [](void*) {
+            while (beats < 100 && rt_sem_p(&beat, cRT_Infinite) == 0)
+                ++beats;
+            rt_sem_broadcast(&done);
+        },
+        nullptr);
+    std::thread other([] {
+        for (int i = 0; i < 100; ++i) {
+            rt_task_sleep(1 * cMs);
+            rt_sem_broadcast(&beat);
+        }
+    });
+    const u64 start = rt_timer_read();
+    EXPECT_EQ(rt_sem_p(&done, cRT_Infinite), 0);
+    EXPECT_EQ(rt_timer_read() - start, 100 * cMs);
+    other.join();
+}
+
+// All share one thread, yet the exception that ends one of them is none of the others' business.
+TEST(DrivenClock, EndsATaskWhileAnotherWaitsInTheMiddleOfItsOwnEnd)
+{
+    rt_sim_drive_clock();
+    static RtTask inner;
+    static int innerResult = 1;
+    rt_task_create(&inner, "inner", 0, 10, 0);
+    rt_task_start(
+        &inner,
+        [](void*) {
+            rt_task_sleep(1000 * cMs);
+            ADD_FAILURE() << "it went on";
+        },
+        nullptr);
+    RtTask outer;
+    rt_task_create(&outer, "outer", 0, 10, 0);
+    rt_task_start(
+        &outer,
+        [](void*) {
+            struct Owner {
+                ~Owner() { innerResult = rt_task_delete(&inner); }
+            } owner;
+            rt_task_sleep(1000 * cMs);
+        },
+        nullptr);
+    rt_task_sleep(0);
+    EXPECT_EQ(rt_task_delete(&outer), 0);
+    EXPECT_EQ(innerResult, 0);
+}

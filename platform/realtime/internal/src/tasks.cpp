@@ -1,4 +1,4 @@
-// Tasks: POSIX threads with a name, a priority and an end that can be ordered from outside.
+// Tasks with a name, a priority and an end that can be ordered from outside: POSIX threads, or fibers of the driven clock.
 #include "drivenclock.h"
 #include "waiting.h"
 #include "z7tRealtime.h"
@@ -8,6 +8,7 @@
 #include <cstring>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <pthread.h>
 #include <sched.h>
 #include <string>
@@ -18,12 +19,11 @@ struct RtTaskState {
     bool used = false;
     bool started = false;
     bool deleting = false; // whoever deletes the task joins its thread and releases this state
-    bool gone = false;     // the thread has left that to the deleter
     u32 generation = 0;
     char name[32] = {};
     int priority = 0;
     int stackSize = 0;
-    pthread_t thread {};
+    std::optional<pthread_t> thread; // none on the driven clock
 
     void (*entry)(void*) = nullptr;
     void* argument = nullptr;
@@ -75,26 +75,37 @@ Registry& registry()
 }
 using Lock = std::lock_guard<std::mutex>;
 
-thread_local RtTaskState* currentTask = nullptr;
+RtTaskState* currentTask()
+{
+    return currentWaiter().task;
+}
 
 void leaveTask(RtTaskState& task)
 {
-    {
-        Lock lock(registry().mutex);
-        task.name[0] = '\0'; // free for the next one before anybody hears of the end
-    }
-    task.ended = true;
-    wake(task.atEnd);
     if (DrivenClock* clock = drivenClock())
         clock->leave(task.waiter);
     setCurrentWaiter(nullptr);
 
     Lock lock(registry().mutex);
-    task.gone = true;
+    task.name[0] = '\0'; // free for the next one before anybody hears of the end
+    task.ended = true;
+    wake(task.atEnd);
     if (task.deleting)
         return;
-    pthread_detach(pthread_self());
+    if (task.thread)
+        pthread_detach(*task.thread);
     registry().release(task);
+}
+
+void runCurrentTask()
+{
+    RtTaskState& task = *currentTask();
+    try {
+        if (!task.waiter.mustEnd)
+            task.entry(task.argument);
+    } catch (const TaskEnd&) {
+    }
+    leaveTask(task);
 }
 
 // All real-time tasks share the last processor: one wakes the next without a detour over another processor, which costs
@@ -117,39 +128,38 @@ void becomeRealtime(int priority)
     sched_setaffinity(0, sizeof processors, &processors);
 }
 
-void* runTask(void* state)
+void* runThread(void* state)
 {
     RtTaskState& task = *static_cast<RtTaskState*>(state);
-    currentTask = &task;
     setCurrentWaiter(&task.waiter);
     pthread_setname_np(pthread_self(), std::string(task.name).substr(0, 15).c_str());
     prctl(PR_SET_TIMERSLACK, 1); // an ordinary thread would sleep 50 µs longer than asked
-    if (DrivenClock* clock = drivenClock())
-        clock->awaitTurn(task.waiter);
-    else if (task.priority > 0)
+    if (task.priority > 0)
         becomeRealtime(task.priority);
-    try {
-        if (!task.waiter.mustEnd)
-            task.entry(task.argument);
-    } catch (const TaskEnd&) {
-    }
-    leaveTask(task);
+    runCurrentTask();
     return nullptr;
 }
 
-int startThread(RtTaskState& task)
+int start(RtTaskState& task)
 {
+    const auto stackSize = static_cast<size_t>(task.stackSize);
+    if (DrivenClock* clock = drivenClock())
+        return clock->start(task.waiter, stackSize, runCurrentTask) ? 0 : -ENOMEM;
+
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
-    pthread_attr_setstacksize(&attributes, static_cast<size_t>(task.stackSize));
-    const int result = pthread_create(&task.thread, &attributes, runTask, &task);
+    pthread_attr_setstacksize(&attributes, stackSize);
+    pthread_t thread;
+    const int result = pthread_create(&thread, &attributes, runThread, &task);
     pthread_attr_destroy(&attributes);
+    if (result == 0)
+        task.thread = thread;
     return -result;
 }
 
 [[noreturn]] void endCurrentTask()
 {
-    currentTask->waiter.mustEnd = true;
+    currentWaiter().mustEnd = true;
     throw TaskEnd();
 }
 
@@ -164,7 +174,9 @@ int rt_task_create(RtTask* task, const char* name, int stackSize, int priority, 
         return -EEXIST;
     RtTaskState& state = registry().take();
     state.used = true;
-    state.started = state.deleting = state.gone = false;
+    state.started = state.deleting = false;
+    state.thread.reset();
+    state.waiter.task = &state;
     state.ended = false;
     std::snprintf(state.name, sizeof state.name, "%s", name);
     state.priority = state.waiter.priority = priority;
@@ -182,20 +194,15 @@ int rt_task_start(RtTask* task, void (*entry)(void*), void* argument)
         return -EINVAL;
     state->entry = entry;
     state->argument = argument;
-    DrivenClock* clock = drivenClock();
-    if (clock != nullptr)
-        clock->enter(state->waiter);
-    const int result = startThread(*state);
+    const int result = start(*state);
     state->started = result == 0;
-    if (result != 0 && clock != nullptr)
-        clock->leave(state->waiter);
     return result;
 }
 
 int rt_task_delete(RtTask* task)
 {
     if (task == nullptr) {
-        if (currentTask == nullptr)
+        if (currentTask() == nullptr)
             return -EPERM;
         endCurrentTask();
     }
@@ -204,7 +211,7 @@ int rt_task_delete(RtTask* task)
     RtTaskState* state = registry().find(*task);
     if (state == nullptr || state->deleting)
         return -ESRCH;
-    if (state == currentTask) {
+    if (state == currentTask()) {
         lock.unlock();
         endCurrentTask();
     }
@@ -218,20 +225,27 @@ int rt_task_delete(RtTask* task)
     state->waiter.mustEnd = true;
     if (WaitPoint* point = state->waiter.waitsAt)
         wake(*point);
-    const bool ended = waitUntil(
+    waitUntil(
         state->atEnd, timeNow() + cPatience, [&] { return state->ended.load(); }, false);
 
     lock.lock();
-    if (!ended && !state->gone) {
+    if (!state->ended) {
         state->deleting = false;
         return cRT_TimedOut;
     }
-    const pthread_t thread = state->thread;
-    lock.unlock(); // the thread may still want it
-    pthread_join(thread, nullptr);
-    lock.lock();
+    if (state->thread) {
+        lock.unlock(); // nobody shall wait for the registry while the thread ends
+        pthread_join(*state->thread, nullptr);
+        lock.lock();
+    }
     registry().release(*state);
     return 0;
+}
+
+bool rt_task_is_caller(const RtTask* task)
+{
+    const RtTaskState* caller = currentTask();
+    return task != nullptr && caller != nullptr && task->state == caller && task->generation == caller->generation;
 }
 
 int rt_task_sleep(u64 ticks)
@@ -251,7 +265,7 @@ void rt_sim_sleep_until(u64 time)
 int rt_task_inquire(RtTask* task, RtTaskInfo* info)
 {
     Lock lock(registry().mutex);
-    const RtTaskState* state = task != nullptr ? registry().find(*task) : currentTask;
+    const RtTaskState* state = task != nullptr ? registry().find(*task) : currentTask();
     if (state == nullptr || info == nullptr)
         return -ESRCH;
     std::memcpy(info->name, state->name, sizeof info->name);
@@ -259,7 +273,7 @@ int rt_task_inquire(RtTask* task, RtTaskInfo* info)
     info->executionTime = 0;
     clockid_t processorTime;
     timespec used;
-    if (state->started && !state->gone && pthread_getcpuclockid(state->thread, &processorTime) == 0
+    if (state->thread && !state->ended && pthread_getcpuclockid(*state->thread, &processorTime) == 0
         && clock_gettime(processorTime, &used) == 0) {
         info->executionTime = static_cast<u64>(used.tv_sec) * 1'000'000'000 + static_cast<u64>(used.tv_nsec);
     }

@@ -27,7 +27,7 @@ struct OutsideWaiter {
     }
 };
 
-thread_local Waiter* taskWaiter = nullptr;
+[[gnu::tls_model("initial-exec")]] thread_local Waiter* taskWaiter = nullptr;
 
 void futex(std::atomic<u32>& word, int operation, u32 value, const timespec* deadline)
 {

@@ -4,7 +4,6 @@
 #include "NTypes.h"
 
 #include <atomic>
-#include <condition_variable>
 #include <exception>
 
 constexpr u64 cNever = ~0ULL;
@@ -15,8 +14,9 @@ struct WaitPoint {
     std::atomic<u32> signals { 0 };
 };
 
-// What a thread is for those who wake it.
+// What a task or a thread is for those who wake it.
 struct Waiter {
+    struct RtTaskState* task = nullptr; // null for a thread that the framework hasn't started
     std::atomic<WaitPoint*> waitsAt { nullptr };
     std::atomic<bool> mustEnd { false }; // set from outside; the thread ends itself at its next wait
     WaitPoint sleep;                     // where nobody but the clock wakes it
@@ -26,8 +26,9 @@ struct Waiter {
     State state = State::Away;
     int priority = 0;
     u64 deadline = cNever;
-    u64 readySince = 0;
-    std::condition_variable turn;
+    Waiter* nextReady = nullptr;
+    class Fiber* fiber = nullptr; // null for another thread than the driver's
+    void (*body)() = nullptr;
 };
 
 // Thrown to end the current task; only the function that started the task catches it.
@@ -49,7 +50,8 @@ template<class Ready>
 bool waitUntil(WaitPoint& point, u64 deadline, Ready ready, bool mayEnd = true)
 {
     Waiter& self = currentWaiter();
-    self.waitsAt = &point; // before mustEnd is read: whoever sets it afterwards sees where to wake us
+    if (self.waitsAt != &point)
+        self.waitsAt = &point; // before mustEnd is read: whoever sets it afterwards sees where to wake us
     for (;;) {
         const u32 seen = point.signals;
         if (mayEnd && self.mustEnd) {

@@ -1,6 +1,7 @@
 #include "CVx3CmdExecuter.h"
 
 #include "CStr.h"
+#include "CWriteSemaphore.h"
 #include "Fill.h"
 #include "ICDncServerRemoteReceiver.h"
 #include "ICLogfile.h"
@@ -54,6 +55,8 @@ void CVx3CmdExecuter::loadOdict(const QString& odictFile)
     }
     mObjIndexByName = loader->indexByNameMap();
     mObjValuesInitialized = initObjectAddresses();
+    if (mObjValuesInitialized)
+        CWriteSemaphore::clear(*mpOdict, mOdictId);
     mInitResult = mObjValuesInitialized ? 0 : objectsMissing;
     mInitError = mObjValuesInitialized ? tr("Odict successfully loaded.") : mOdictError;
 }
@@ -212,8 +215,10 @@ EZor7Error CVx3CmdExecuter::writeObjData(u8 dimension, u32 index, u32 offset, QB
         return E_SERVER_CMD_SIZE;
     }
     u32 remaining = 0;
-    const int count =
-        mpOdict->writeObjectBytes(mOdictId, index, offset, dimension, u32(data.size()), data.data(), remaining);
+    const int count = [&] {
+        const CWriteSemaphore semaphore(*mpOdict, mOdictId, index); // not while the log is written
+        return mpOdict->writeObjectBytes(mOdictId, index, offset, dimension, u32(data.size()), data.data(), remaining);
+    }();
     if (count <= 0)
         return logAccessError("writeObjData", "shm_writeObjectBytes", dimension, index, offset, count);
     next = remaining != 0 ? offset + u32(count) : 0;

@@ -6,7 +6,9 @@
 
 #include <QCoreApplication>
 
+#include <atomic>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -70,6 +72,44 @@ TEST_F(ObjectServer, ExchangesACommandBlockForAnAnswerBlock)
           "0a 01 00 00 02 00 00 00 87 09 09 00 00 00 00 00 04 00 04 00 00 00 11 22 33 44" },
     });
     EXPECT_EQ(peek<u32>(208), 0x0d0c0b0a);
+}
+
+TEST_F(ObjectServer, HoldsTheWriteSemaphoreWhileItWritesToAMailbox)
+{
+    const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
+    UdpPeer client(0x3603);
+    for (const char* index : { "10130000", "10140000" }) {
+        std::atomic<bool> seen = false, givenUp = false;
+        std::thread controller([&] {
+            while (!seen && !givenUp)
+                seen = semaphore() == 1;
+        });
+        for (int writes = 0; !seen && writes < 200000; writes++)
+            client.ask(QByteArray("0a 00 00 00 01000000 04 00 00000000 ") + index + " 00000000 0200 0580");
+        givenUp = true;
+        controller.join();
+        EXPECT_TRUE(seen) << index;
+        EXPECT_EQ(semaphore(), 0);
+    }
+}
+
+TEST_F(ObjectServer, LeavesTheWriteSemaphoreSetOnlyForAHost)
+{
+    poke<u8>(mcSemaphore, 0x81); // of a server that died
+    const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
+    EXPECT_EQ(semaphore(), 0x80);
+
+    expectAnswers({ { "behind the end of the mailbox", "0a 00 00 00 01000000 04 00 00000000  10130000 10000000 0100 05",
+                      "0a 01 00 00 01 00 00 00 84 0e 00 00 00 00" } });
+    EXPECT_EQ(semaphore(), 0x80);
+
+    expectAnswers({
+        { "the host takes it", "0a 00 00 00 02000000 04 00 00000000  030a0000 00000000 0100 01",
+          "0a 01 00 00 02 00 00 00 84 00 00 00 00 00" },
+        { "and writes a part", "0a 00 00 00 03000000 04 00 00000000  10130000 00000000 0100 05",
+          "0a 01 00 00 03 00 00 00 84 00 01 00 00 00" },
+    });
+    EXPECT_EQ(semaphore(), 1);
 }
 
 TEST_F(ObjectServer, RefusesWithTheReason)

@@ -52,9 +52,12 @@ class Machine : public testing::Test
 {
 protected:
     static constexpr char mcDictionary[] = "/tmp/dictionary.xml";
+    static constexpr int mcSemaphore = 12;
 
     Machine()
     {
+        for (const u32 mailbox : { 52, 56 })
+            shmMu_allocBlock(shm_getHandleByName("GLOBAL"), mailbox, 16);
         poke<u32>(0, 1); // the objects are filled
         poke<u32>(4, 4711);
         poke<u32>(8, 2);
@@ -66,6 +69,9 @@ protected:
                       + object("0105", "NoOfDrives", 8, "UNIT_U32") + object("0300", "MachineName", 16, "UNIT_STRING32")
                       + object("0b00", "%3%1%n", 100, "UNIT_U16") + object("0b01", "Protected", 104, "UNIT_U16", 1, 5)
                       + object("3801", "Commands", 200, "UNIT_U32", 40) + object("3802", "Answers", 400, "UNIT_U32", 40)
+                      + object("0a03", "WriteSemaphor", mcSemaphore, "UNIT_U8") + "</Block><Block id='56'>"
+                      + object("1310", "StageMailbox", 0, "UNIT_U8", 16) + "</Block><Block id='52'>"
+                      + object("1410", "CncMailbox", 0, "UNIT_U8", 16)
                       + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>");
         requireChecksums(false);
     }
@@ -89,6 +95,7 @@ protected:
         std::memcpy(&value, mpBlock + offset, sizeof value);
         return value;
     }
+    u8 semaphore() const { return __atomic_load_n(mpBlock + mcSemaphore, __ATOMIC_ACQUIRE); }
 
 private:
     static QByteArray object(const QByteArray& index, const QByteArray& name, int offset, const QByteArray& unit,

@@ -1,0 +1,29 @@
+// What kind of drive stands where on the bus: block 5 "DRIVES_CONFIG" of area "GLOBAL", one record a drive. Written
+// once, at start. Other processes read it; a field that moves breaks them.
+#pragma once
+
+#include "machinerecords.h"
+
+namespace TG {
+
+enum EDriveType : u8 { eDT_undef, eDT_VX2 /* the older family */, eDT_VX3 };
+enum EDriveFunction : u8 { eDF_undef, eDF_HSPWM, eDF_PWM };
+enum EModeOfOperation : u8 { eMO_undef, eMO_InterpolatedPosition_Mode, eMO_Velocity_Mode };
+
+#pragma pack(push, 1)
+struct tsDriveConfig {
+    u32 Version;
+    u16 Name[32];
+    u8 CONF_DriveType;       // EDriveType
+    u8 CONF_DriveFunction;   // EDriveFunction
+    u8 CONF_ModeOfOperation; // EModeOfOperation
+    u8 reserved71;
+    i16 CONF_SlotNo; // its element in the images of the drive bus
+    u8 reserved74[1078];
+};
+#pragma pack(pop)
+static_assert(sizeof(tsDriveConfig) == 1152);
+static_assert(sizeof(tsDriveConfig) * cMaxDrives == NShMem::blockSize(NShMem::eBlock_DrivesConfig));
+static_assert(offsetof(tsDriveConfig, CONF_DriveType) == 68 && offsetof(tsDriveConfig, CONF_SlotNo) == 72);
+
+} // namespace TG

@@ -1,0 +1,60 @@
+// The start of the scanner stage: its block, the parameters of its drives, and a task for each of them.
+#include "lxc40.h"
+
+#include "errorcodes.h"
+#include "jobdefaults.h"
+#include "realtime.h"
+#include "startstop.h"
+#include "target.h"
+
+#include <string>
+
+namespace NLxc40 {
+
+tsLxc40* psQN_Lxc40 = nullptr;
+tsInitPar InitPar[cMailboxDrives];
+u16 NoOfLXC40Drives = 0;
+i32 HeartBeatTime = 0;
+u8* pWriteSemaphor = nullptr;
+
+namespace {
+constexpr u8 cUnscaled = 100; // percent
+constexpr int cTaskPriority = 10;
+} // namespace
+
+u32 initModule(void*)
+{
+    psQN_Lxc40 = static_cast<tsLxc40*>(NShMem::findBlock(NShMem::eBlock_LXC40));
+    if (psQN_Lxc40 == nullptr)
+        return eERR_ShmNotFound;
+    *psQN_Lxc40 = {};
+    initMeander(psQN_Lxc40->ME);
+    initJumpCut(psQN_Lxc40->JC);
+    StartStop::QueueShutDownFunction(closeModule, "LXC40");
+
+    psQN_Lxc40->ActiveDrives = NoOfLXC40Drives;
+    tsPDO_SPT_HDR& header = psQN_Lxc40->PDO_SPT.HDR;
+    header.v_scale = header.a_scale = header.j_scale = cUnscaled;
+
+    pWriteSemaphor = &TG::psProgramData->eO0A03_WriteSemaphor;
+    *pWriteSemaphor = 0;
+    return 0;
+}
+
+// The tasks end with the real-time module.
+void closeModule() { }
+
+u32 startDriveTasks(void (*task)(void*))
+{
+    static u32 driveNumbers[cMailboxDrives];
+    for (u32 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+        driveNumbers[drive] = drive;
+        const std::string name = "DNC." + std::to_string(drive);
+        if (RealTime::RT_createThread(name.c_str(), cTaskPriority, false, true, task, &driveNumbers[drive], false, true)
+            == 0)
+            return eERR_TaskCreate;
+    }
+    return 0;
+}
+
+} // namespace NLxc40

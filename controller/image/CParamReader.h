@@ -28,6 +28,14 @@ public:
     {
         return read<T>(key, defaultValue, true, scale);
     }
+    template<size_t size>
+    void readText(const char* key, u16 (&text)[size], const char16_t* defaultText)
+    {
+        const auto* standard = reinterpret_cast<const u16*>(defaultText);
+        const bool found =
+            mFile != nullptr && mFile->getValue(mGroup, QString::fromUtf8(key), text, standard, size, true);
+        mComplete = mComplete && found;
+    }
 
     u32 result() const { return mComplete ? 0 : u32 { eERR_WrongParameterValue }; }
 

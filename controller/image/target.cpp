@@ -7,6 +7,7 @@
 #include "CParamReader.h"
 #include "CStr.h"
 #include "Nz7FileNames.h"
+#include "blockloaders.h"
 #include "commandline.h"
 #include "realtime.h"
 #include "startstop.h"
@@ -15,7 +16,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 namespace TG {
 
@@ -50,18 +50,7 @@ tsDrivePointers drivePointers[cMaxDrives];
 constexpr u32 cDictionaryVersion = 0x102;
 constexpr u32 cHostsUseSemaphors = 1; // bit 0 of the feature set
 
-// Every block begins at 0. The pointer stays null when there is no such block.
-template<typename Record>
-bool mapCleared(Record*& record, NShMem::EBlock id)
-{
-    record = static_cast<Record*>(NShMem::findBlock(id));
-    if (record == nullptr)
-        return false;
-    std::memset(static_cast<void*>(record), 0, NShMem::blockSize(id));
-    return true;
-}
-
-u32 loadDictionary()
+u32 Block00_ObjectDictionary()
 {
     if (!mapCleared(psDictionaryData, NShMem::eBlock_Dictionary))
         return eERR_ShmNotFound;
@@ -72,7 +61,7 @@ u32 loadDictionary()
     return 0;
 }
 
-u32 loadMachineConfig()
+u32 Block03_MachineConfig()
 {
     if (!mapCleared(psMachineConfig, NShMem::eBlock_MachineConfig))
         return eERR_ShmNotFound;
@@ -89,7 +78,7 @@ u32 loadMachineConfig()
     return reader.result();
 }
 
-u32 loadMachineData()
+u32 Block11_MachineData()
 {
     if (!mapCleared(psMachineData, NShMem::eBlock_MachineActual))
         return eERR_ShmNotFound;
@@ -114,13 +103,23 @@ u32 clear()
 
 // In this order: later blocks use what earlier ones have loaded.
 constexpr u32 (*blocks[])() = {
-    loadDictionary,
+    Block00_ObjectDictionary,
     clear<psProgramConfig, NShMem::eBlock_ProgramConfig>,
-    loadMachineConfig,
+    Block03_MachineConfig,
+    Block04_UnitConfig,
+    Block05_DrivesConfig,
+    Block17_Factors,
+    Block14_PowerConfig,
     clear<psProgramInitData, NShMem::eBlock_ProgramInit>,
     clear<psMachineInitData, NShMem::eBlock_MachineInit>,
+    clear<psUnitInitData, NShMem::eBlock_UnitInit>,
+    Block15_PowerInitData,
+    Block09_DrivesInitData,
     clear<psProgramData, NShMem::eBlock_ProgramActual>,
-    loadMachineData,
+    Block11_MachineData,
+    clear<psUnitData, NShMem::eBlock_UnitActual>,
+    clear<psPowerData, NShMem::eBlock_PowerActual>,
+    Block13_DrivesData,
 };
 
 } // namespace

@@ -8,11 +8,19 @@
 #include "Nz7FileNames.h"
 #include "commandline.h"
 #include "dictionaryrecord.h"
+#include "driveconfigrecord.h"
+#include "drivedataobjects.h"
+#include "driveinitobjects.h"
 #include "errortext.h"
+#include "factorrecord.h"
+#include "fpgarecords.h"
 #include "machinerecords.h"
 #include "objectwriter.h"
+#include "powerrecords.h"
 #include "programrecords.h"
 #include "typeplateobjects.h"
+#include "unitrecords.h"
+#include "vx2record.h"
 #include "zfbus4.h"
 
 #include <QDateTime>
@@ -82,6 +90,49 @@ constexpr struct {
     { "ETHCAT.xml", "EtherCAT domain", cECatSharedMemoryName, writeBlocks<etherCatBlocks> },
 };
 
+// A module that describes its block only when its option is given.
+struct OptionalModule {
+    bool NCmdLine::tsCmdLine::*option;
+    void (*write)(u32 base);
+    u32 base;                      // its first index: PC tools rely on it
+    const char* message = nullptr; // printed first
+};
+
+template<auto writeObjectDictionary>
+void with(u32 base)
+{
+    writeObjectDictionary(of, base);
+}
+
+using Options = NCmdLine::tsCmdLine;
+
+// In the order of the dictionary.
+constexpr OptionalModule optionalModules[] = {
+    // { &Options::bNutrunner, with<NNutrunner::writeObjectDictionary>, 0x2300 },
+    // { &Options::bFieldbus, with<NFieldbus::writeObjectDictionary>, 0x2400 },
+    // { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
+    // { &Options::bApplication, with<NApplication::writeObjectDictionary>, 0x2500 },
+    // { &Options::bDS402, [](u32 base) { NIEC61800_7_201::writeObjectDictionary(of, base, 0); }, 0x10000 },
+    // { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
+    // { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
+    // { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
+    // { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
+    // { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
+    // { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
+    { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::vx2Objects); }, 0x3500 },
+};
+
+void writeOptionalModules()
+{
+    for (const OptionalModule& module : optionalModules) {
+        if (!(NCmdLine::sCmdLine.*module.option))
+            continue;
+        if (module.message != nullptr)
+            std::printf("%s", module.message);
+        module.write(module.base);
+    }
+}
+
 // The dictionary shows the blocks in this order, not in that of their ids.
 void writeProcessImage()
 {
@@ -92,18 +143,31 @@ void writeProcessImage()
     startGroup("CONFIG");
     writeBlock(eBlock_ProgramConfig, TG::programConfigObjects);
     writeBlock(eBlock_MachineConfig, TG::machineConfigObjects);
+    writeBlock(eBlock_UnitConfig, TG::unitConfigObjects);
+    writeBlock(eBlock_PowerConfig, TG::powerConfigObjects);
+    writeBlock(eBlock_DrivesConfig, TG::driveConfigObjects);
     of->writeEndElement();
 
     startGroup("INIT");
     writeBlock(eBlock_ProgramInit, TG::programInitObjects);
     writeBlock(eBlock_MachineInit, TG::machineInitObjects);
+    writeBlock(eBlock_UnitInit, TG::unitInitObjects);
+    writeBlock(eBlock_PowerInit, TG::powerInitObjects);
+    writeBlock(eBlock_DrivesInit, TG::driveInitObjects);
     of->writeEndElement();
 
     startGroup("ACTUAL");
     writeBlock(eBlock_ProgramActual, TG::programDataObjects);
     writeBlock(eBlock_MachineActual, TG::machineDataObjects);
+    writeBlock(eBlock_UnitActual, TG::unitDataObjects);
+    writeBlock(eBlock_PowerActual, TG::powerDataObjects);
+    writeBlock(eBlock_DrivesActual, TG::driveDataObjects);
     of->writeEndElement();
 
+    writeBlock(eBlock_FPGA, NFPGA::fpgaObjects);
+    writeBlock(eBlock_DriveFPGA, NFPGA::driveFpgaObjects);
+    writeBlock(eBlock_Factors, TG::factorObjects);
+    writeOptionalModules();
     NDriveErrors::writeObjectDictionary(of, 0x1200);
     of->writeEndElement();
 }

@@ -20,4 +20,16 @@ struct tsUnitTable {
 static_assert(sizeof(tsUnitTable) * cMaxDrives == NShMem::blockSize(NShMem::eBlock_Factors));
 static_assert(offsetof(tsUnitTable, UnitNames) == 1024 && offsetof(tsUnitTable, UnitScale) == 3072);
 
+inline constexpr NShMem::Row factorObjects[] = {
+    NShMem::group("UNITS"),
+    NShMem::dimension(sizeof(tsUnitTable), cMaxDrives),
+    Z7_OBJECT(0x1100, UNIT_F64, tsUnitTable, Factors),
+    Z7_OBJECT(0x1101, UNIT_U8, tsUnitTable, UnitNames),
+    Z7_OBJECT(0x1102, UNIT_U32, tsUnitTable, UnitScale),
+    Z7_OBJECT(0x1103, UNIT_U32, tsUnitTable, F_UnitScale),
+    NShMem::end(),
+    NShMem::end(), // UNITS
+};
+static_assert(NShMem::isSound(factorObjects, sizeof(tsUnitTable) * cMaxDrives));
+
 } // namespace TG

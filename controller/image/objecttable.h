@@ -28,6 +28,10 @@ struct ValueName {
     const char* name;
 };
 
+// A value, or the mask of one bit, under the name that it has in the code.
+#define Z7_VALUE(constant) (NShMem::ValueName { constant, #constant })
+#define Z7_BIT(mask) (NShMem::BitName { static_cast<u32>(__builtin_ctzll(mask)), #mask })
+
 struct Row {
     enum Kind : u8 { eObject, eGroup, eDimension, eEnd };
 

@@ -124,4 +124,106 @@ static_assert(sizeof(tsPowerData) == NShMem::blockSize(NShMem::eBlock_PowerActua
 static_assert(offsetof(tsPowerData, PowerFlagRegister) == 12 && offsetof(tsPowerData, pwr_u_act_0) == 24);
 static_assert(offsetof(tsPowerData, pwr_setpoint) == 44 && offsetof(tsPowerData, iit_act) == 52);
 
+inline constexpr NShMem::ValueName powerStates[] = {
+    Z7_VALUE(e_idle),    Z7_VALUE(e_wait_input_voltage), Z7_VALUE(e_preload),
+    Z7_VALUE(e_running), Z7_VALUE(e_running_timed),      Z7_VALUE(e_fault),
+};
+
+inline constexpr NShMem::BitName powerFlagBits[] = {
+    Z7_BIT(cPFR_NoSupply),
+    Z7_BIT(cPFR_Overload),
+    Z7_BIT(cPFR_OverVoltage),
+    Z7_BIT(cPFR_UnderVoltage),
+    Z7_BIT(cPFR_Safty),
+    Z7_BIT(cPFR_ChopperOverload),
+    Z7_BIT(cPFR_ChopperEnabled),
+    Z7_BIT(cPFR_res7),
+    Z7_BIT(cPFR_DC0_VoltageFault),
+    Z7_BIT(cPFR_DC1_VoltageFault),
+    Z7_BIT(cPFR_DC2_VoltageFault),
+    Z7_BIT(cPFR_DCDC_ConverterFault),
+    Z7_BIT(cPFR_DCDC_Overload),
+    Z7_BIT(cPFR_PFC_Fault),
+    Z7_BIT(cPFR_res14),
+    Z7_BIT(cPFR_res15),
+    Z7_BIT(cPFR_ChopperIIt),
+    Z7_BIT(cPFR_Preload),
+    Z7_BIT(cPFR_PowerIIt),
+    Z7_BIT(cPFR_InputPhasesLost),
+    Z7_BIT(cPFR_PowerOff),
+};
+
+inline constexpr NShMem::BitName powerCtrlBits[] = {
+    Z7_BIT(cCtrl_PowerWD), Z7_BIT(cCtrl_PowerOn),    Z7_BIT(cCtrl_PreloadOn),   Z7_BIT(cCtrl_CopperEnable),
+    Z7_BIT(cCtrl_PowerOK), Z7_BIT(cCtrl_PFC_Enable), Z7_BIT(cCtrl_DCDC_Enable),
+};
+
+inline constexpr NShMem::Row powerConfigObjects[] = {
+    NShMem::group("POWER"),
+    Z7_OBJECT(0xE00, UNIT_F64, tsPowerConfig, MaxPreloadTime),
+    Z7_OBJECT(0xE01, UNIT_F64, tsPowerConfig, ShutOffTime),
+    Z7_OBJECT(0xE02, UNIT_F64, tsPowerConfig, SupplyDCVoltage),
+    Z7_OBJECT(0xE03, UNIT_F64, tsPowerConfig, Chopper_KI),
+    Z7_OBJECT(0xE04, UNIT_F64, tsPowerConfig, Chopper_ScaleFaktor),
+    Z7_OBJECT(0xE05, UNIT_F64, tsPowerConfig, MinimalDCVoltage),
+    Z7_OBJECT(0xE06, UNIT_F64, tsPowerConfig, MinPreloadVoltage),
+    Z7_OBJECT(0xE07, UNIT_F64, tsPowerConfig, ShutOffDCVoltage),
+    Z7_OBJECT(0xE08, UNIT_F64, tsPowerConfig, ChopperDCVoltage),
+    Z7_OBJECT(0xE09, UNIT_F64, tsPowerConfig, MaxSupplyLostTime),
+    Z7_OBJECT(0xE0A, UNIT_F64, tsPowerConfig, NoOfPhases),
+    Z7_OBJECT(0xE0B, UNIT_F64, tsPowerConfig, N_Frequence),
+    Z7_OBJECT(0xE0C, UNIT_F64, tsPowerConfig, Chopper_R_Ppeak),
+    Z7_OBJECT(0xE0D, UNIT_F64, tsPowerConfig, Chopper_R_Pcont),
+    Z7_OBJECT(0xE0E, UNIT_F64, tsPowerConfig, Chopper_R_Tmax),
+    Z7_OBJECT(0xE0F, UNIT_F64, tsPowerConfig, Chopper_R_R),
+    Z7_OBJECT(0xE10, UNIT_F64, tsPowerConfig, Preload_Cext),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(powerConfigObjects, sizeof(tsPowerConfig)));
+
+inline constexpr NShMem::Row powerInitObjects[] = {
+    NShMem::group("POWER"),
+    Z7_OBJECT(0xF00, UNIT_I32, tsPowerInitData, MaxPreloadTime),
+    Z7_OBJECT(0xF01, UNIT_I32, tsPowerInitData, ShutOffTime),
+    Z7_OBJECT(0xF02, UNIT_I32, tsPowerInitData, SupplyDCVoltage),
+    Z7_OBJECT(0xF03, UNIT_I32, tsPowerInitData, Chopper_KI),
+    Z7_OBJECT(0xF04, UNIT_I32, tsPowerInitData, Chopper_ScaleFaktor),
+    Z7_OBJECT(0xF05, UNIT_I32, tsPowerInitData, MinimalDCVoltage),
+    Z7_OBJECT(0xF06, UNIT_I32, tsPowerInitData, MinPreloadVoltage),
+    Z7_OBJECT(0xF07, UNIT_I32, tsPowerInitData, ShutOffDCVoltage),
+    Z7_OBJECT(0xF08, UNIT_I32, tsPowerInitData, ChopperDCVoltage),
+    Z7_OBJECT(0xF09, UNIT_I32, tsPowerInitData, MaxSupplyLostTime),
+    Z7_OBJECT(0xF0A, UNIT_I32, tsPowerInitData, NoOfPhases),
+    Z7_OBJECT(0xF0B, UNIT_I32, tsPowerInitData, N_Frequence),
+    Z7_OBJECT(0xF0C, UNIT_I32, tsPowerInitData, Chopper_R_Ppeak),
+    Z7_OBJECT(0xF0D, UNIT_I32, tsPowerInitData, Chopper_R_Pcont),
+    Z7_OBJECT(0xF0E, UNIT_I32, tsPowerInitData, Chopper_R_Tmax),
+    Z7_OBJECT(0xF0F, UNIT_I32, tsPowerInitData, Chopper_R_R),
+    Z7_OBJECT(0xF10, UNIT_I32, tsPowerInitData, Preload_Cext),
+    Z7_OBJECT(0xF11, UNIT_I32, tsPowerInitData, P_ScaleFactor),
+    Z7_OBJECT(0xF12, UNIT_I32, tsPowerInitData, ChopperSampleMask),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(powerInitObjects, sizeof(tsPowerInitData)));
+
+inline constexpr NShMem::Row powerDataObjects[] = {
+    NShMem::group("POWER"),
+    Z7_OBJECT(0x1000, UNIT_U32, tsPowerData, state).with(powerStates),
+    Z7_OBJECT_NAMED("state_2", 0x1001, UNIT_U32, tsPowerData, state),
+    Z7_OBJECT(0x1002, UNIT_U32, tsPowerData, error),
+    Z7_OBJECT(0x1003, UNIT_U32, tsPowerData, PowerFlagRegister).with(powerFlagBits),
+    Z7_OBJECT(0x1004, UNIT_I16, tsPowerData, pwr_u_act_0),
+    Z7_OBJECT(0x1005, UNIT_I16, tsPowerData, pwr_i_act_0),
+    Z7_OBJECT(0x1006, UNIT_I16, tsPowerData, pwr_u_act_1),
+    Z7_OBJECT(0x1007, UNIT_I16, tsPowerData, pwr_u_act_2),
+    Z7_OBJECT(0x1008, UNIT_U16, tsPowerData, iit_act),
+    Z7_OBJECT(0x1009, UNIT_U16, tsPowerData, ChopperOnTime),
+    Z7_OBJECT(0x100A, UNIT_I32, tsPowerData, r_iit_act),
+    Z7_OBJECT(0x100B, UNIT_I64, tsPowerData, Chopper_IItSum),
+    Z7_OBJECT(0x100C, UNIT_I32, tsPowerData, p_act),
+    Z7_OBJECT(0x100D, UNIT_U32, tsPowerData, PowerCtrlRegister).with(powerCtrlBits),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(powerDataObjects, sizeof(tsPowerData)));
+
 } // namespace TG

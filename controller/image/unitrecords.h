@@ -40,4 +40,36 @@ struct tsUnitData {
 };
 static_assert(sizeof(tsUnitData) == NShMem::blockSize(NShMem::eBlock_UnitActual));
 
+inline constexpr NShMem::Row unitConfigObjects[] = {
+    NShMem::group("UNIT"),
+    Z7_OBJECT(0x400, UNIT_F64, tsUnitConfig, Ipeak),
+    Z7_OBJECT(0x401, UNIT_F64, tsUnitConfig, Icont),
+    Z7_OBJECT(0x402, UNIT_F64, tsUnitConfig, Tmax),
+    Z7_OBJECT(0x403, UNIT_F64, tsUnitConfig, Umin),
+    Z7_OBJECT(0x404, UNIT_F64, tsUnitConfig, Umax),
+    Z7_OBJECT(0x405, UNIT_F64, tsUnitConfig, Preload_R),
+    Z7_OBJECT(0x406, UNIT_F64, tsUnitConfig, Preload_Cint),
+    Z7_OBJECT(0x407, UNIT_F64, tsUnitConfig, VoltageScaleFactor),
+    Z7_OBJECT(0x408, UNIT_F64, tsUnitConfig, Chopper_Ipeak),
+    Z7_OBJECT(0x409, UNIT_F64, tsUnitConfig, Chopper_SampleTime),
+    Z7_OBJECT(0x40A, UNIT_F64, tsUnitConfig, Chopper_R_Min),
+    Z7_OBJECT(0x40B, UNIT_F64, tsUnitConfig, Chopper_R_Int),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(unitConfigObjects, sizeof(tsUnitConfig)));
+
+inline constexpr NShMem::Row unitInitObjects[] = {
+    NShMem::group("UNIT"),
+    Z7_OBJECT(0x800, UNIT_U32, tsUnitInitData, Version),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(unitInitObjects, sizeof(tsUnitInitData)));
+
+inline constexpr NShMem::Row unitDataObjects[] = {
+    NShMem::group("UNIT"),
+    Z7_OBJECT(0xC00, UNIT_U32, tsUnitData, Version),
+    NShMem::end(),
+};
+static_assert(NShMem::isSound(unitDataObjects, sizeof(tsUnitData)));
+
 } // namespace TG

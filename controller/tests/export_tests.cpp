@@ -5,12 +5,18 @@
 #include "commandline.h"
 #include "dictionaryexport.h"
 #include "dictionaryrecord.h"
+#include "drivedataobjects.h"
 #include "errorcodes.h"
+#include "factorrecord.h"
+#include "fpgarecords.h"
 #include "machinerecords.h"
 #include "objectwriter.h"
+#include "powerrecords.h"
 #include "programrecords.h"
 #include "shmem.h"
 #include "typeplateobjects.h"
+#include "unitrecords.h"
+#include "vx2record.h"
 
 #include <gtest/gtest.h>
 
@@ -18,6 +24,7 @@
 #include <QFile>
 
 #include <memory>
+#include <vector>
 
 namespace {
 
@@ -45,12 +52,14 @@ template<size_t rows>
 int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem::Row (&table)[rows])
 {
     int objects = 0;
-    u32 dimensionSize = 1, dimensionCount = 1;
+    std::vector<NShMem::Row> open = { NShMem::dimension(1, 1) }; // the dimension that holds at each depth
     for (const NShMem::Row& row : table) {
         if (row.kind == NShMem::Row::eDimension)
-            dimensionSize = row.size, dimensionCount = row.count;
+            open.push_back(row);
+        if (row.kind == NShMem::Row::eGroup)
+            open.push_back(open.back());
         if (row.kind == NShMem::Row::eEnd)
-            dimensionSize = 1, dimensionCount = 1; // nothing follows inside
+            open.pop_back();
         if (row.kind != NShMem::Row::eObject)
             continue;
         ++objects;
@@ -61,8 +70,8 @@ int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem:
         EXPECT_EQ(number(mapping.object.offset), row.offset) << row.name;
         EXPECT_EQ(number(mapping.object.unit), row.unit) << row.name;
         EXPECT_EQ(number(mapping.object.arrayLength), row.count == 0 ? 1 : row.count) << row.name;
-        EXPECT_EQ(number(mapping.object.dimSize), dimensionSize) << row.name;
-        EXPECT_EQ(number(mapping.object.dimCount), dimensionCount) << row.name;
+        EXPECT_EQ(number(mapping.object.dimSize), open.back().size) << row.name;
+        EXPECT_EQ(number(mapping.object.dimCount), open.back().count) << row.name;
     }
     return objects;
 }
@@ -108,6 +117,19 @@ TEST_F(Export, DescribesEveryFieldOfTheRecords)
     EXPECT_EQ(compare(dictionary, 7, TG::machineInitObjects), 1);
     EXPECT_EQ(compare(dictionary, 10, TG::programDataObjects), 4);
     EXPECT_EQ(compare(dictionary, 11, TG::machineDataObjects), 35);
+    EXPECT_EQ(compare(dictionary, 4, TG::unitConfigObjects), 12);
+    EXPECT_EQ(compare(dictionary, 8, TG::unitInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 12, TG::unitDataObjects), 1);
+    EXPECT_EQ(compare(dictionary, 5, TG::driveConfigObjects), 6);
+    EXPECT_EQ(compare(dictionary, 9, TG::driveInitObjects), 50);
+    EXPECT_EQ(compare(dictionary, 13, TG::driveDataObjects), 300);
+    EXPECT_EQ(compare(dictionary, 14, TG::powerConfigObjects), 17);
+    EXPECT_EQ(compare(dictionary, 15, TG::powerInitObjects), 19);
+    EXPECT_EQ(compare(dictionary, 16, TG::powerDataObjects), 14);
+    EXPECT_EQ(compare(dictionary, 17, TG::factorObjects), 4);
+    EXPECT_EQ(compare(dictionary, 32, NFPGA::fpgaObjects), 14);
+    EXPECT_EQ(compare(dictionary, 34, NFPGA::driveFpgaObjects), 9);
+    EXPECT_EQ(compare(dictionary, 53, NVX2::vx2Objects), 26);
 
     // As other programs know them
     EXPECT_EQ(number(dictionary.objects.value(0x222).object.offset), 200u);
@@ -115,6 +137,19 @@ TEST_F(Export, DescribesEveryFieldOfTheRecords)
     EXPECT_EQ(number(dictionary.objects.value(0xB28).object.offset), 120u);
     EXPECT_EQ(number(dictionary.objects.value(0xB1C).object.arrayLength), 24u);
     EXPECT_EQ(number(dictionary.objects.value(0x115).object.offset), 14u);
+    EXPECT_EQ(number(dictionary.objects.value(0x2533).object.offset), 27290u);
+    EXPECT_EQ(number(dictionary.objects.value(0x1101).object.arrayLength), 2048u);
+    EXPECT_EQ(number(dictionary.objects.value(0x3517).object.offset), 1628u);
+}
+
+TEST_F(Export, LeavesOutAModuleThatIsSwitchedOff)
+{
+    NCmdLine::sCmdLine.bVX2 = false;
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const auto dictionaries = load<NZor7Config::TMappingDictionaryMap>(
+        CZor7ConfigFactory::createObjectServerConfig(nullptr), "BrennaDictionary_V1.xml");
+    EXPECT_FALSE(dictionaries[0].objects.contains(0x3500));
+    EXPECT_TRUE(dictionaries[0].objects.contains(0x1200));
 }
 
 TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)

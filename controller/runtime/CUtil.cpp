@@ -26,15 +26,20 @@ constexpr int cPollTime = 10; // ms
 // One script at a time, in a thread of its own: the shell may take long, and the caller can be a real-time task.
 char command[256];
 int status;
-std::atomic<bool> isDone;
+std::atomic<bool> isRunning { false };
 std::atomic<bool> isTaken { false };
 
+// Nobody deletes this thread: a shell can't be ended halfway, and whoever has asked for it may be gone before it is done.
 void CommandThread(void*)
 {
     status = std::system(command);
-    isDone = true;
-    for (;;)
-        RealTime::RT_sleepMS(1000); // until the caller has seen it and deletes this thread
+    isRunning = false;
+}
+
+void waitForScript()
+{
+    while (isRunning)
+        RealTime::RT_sleepMS(cPollTime);
 }
 
 // A caller that is ended while it waits here gives the place free, too.
@@ -58,15 +63,15 @@ int CUtil::executeScript(const QString& commandLine)
         return cNotRun;
 
     const Turn turn;
+    waitForScript();     // of a caller that was ended
     std::fflush(stdout); // the script prints there, too
     std::strcpy(command, text.constData());
-    isDone = false;
-    const int thread = RealTime::RT_createThread("Cmd", 10, false, true, CommandThread, nullptr, false, true);
-    if (thread == 0)
+    isRunning = true;
+    if (RealTime::RT_createThread("Cmd", 10, false, true, CommandThread, nullptr, false, false) == 0) {
+        isRunning = false;
         return cNotRun;
-    while (!isDone)
-        RealTime::RT_sleepMS(cPollTime);
-    RealTime::RT_deleteThread(thread);
+    }
+    waitForScript();
     return status;
 }
 

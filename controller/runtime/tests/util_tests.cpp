@@ -1,6 +1,6 @@
 // Scripts and versions.
 #include "CUtil.h"
-#include "z7tRealtime.h"
+#include "realtime.h"
 
 #include <gtest/gtest.h>
 
@@ -14,6 +14,19 @@ TEST(Script, ReturnsTheStatusOfTheShell)
     EXPECT_EQ(CUtil::executeScript("kill -HUP $$"), 1) << "a status of 1 is no success";
     EXPECT_EQ(CUtil::executeScript("touch /tmp/ran #" + QString(240, '-')), -1);
     EXPECT_FALSE(QFile::exists("/tmp/ran"));
+}
+
+TEST(Script, RunsAfterThatOfATaskWhichWasDeletedMeanwhile)
+{
+    const auto startDriver = [](void*) {
+        CUtil::executeScript("touch /tmp/begun; until [ -e /tmp/deleted ]; do sleep 0.01; done; touch /tmp/started");
+    };
+    const int task = RealTime::RT_createThread("starter", 10, false, false, startDriver, nullptr, false, true);
+    while (!QFile::exists("/tmp/begun"))
+        RealTime::RT_sleepMS(1);
+    RealTime::RT_deleteThread(task);
+    ASSERT_TRUE(QFile("/tmp/deleted").open(QFile::WriteOnly));
+    EXPECT_EQ(CUtil::executeScript("test -e /tmp/started"), 0);
 }
 
 TEST(Version, FitsIntoANumber)

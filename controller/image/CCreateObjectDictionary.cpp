@@ -1,27 +1,26 @@
 #include "CCreateObjectDictionary.h"
 
 #include "CParamFile.h"
+#include "Nz7eGlobal.h"
+#include "SafeFile.h"
 #include "commandline.h"
 #include "errorcodes.h"
 
+#include <QFileInfo>
+
 #include <cstdio>
 
-CCreateObjectDictionary::CCreateObjectDictionary(QString fileName, u32& result)
-    : mFile(path(fileName)), mNowhere(QStringLiteral("/dev/null"))
+CCreateObjectDictionary::CCreateObjectDictionary(QString fileName, u32& result) : mPath(path(fileName))
 {
-    const QByteArray fullPath = mFile.fileName().toLocal8Bit();
+    const QByteArray fullPath = mPath.toLocal8Bit();
     std::printf("\nProjektname: %s", NCmdLine::sCmdLine.ProjectName);
     std::printf("\nDateiname: %s", fullPath.constData());
-    if (mFile.open(QIODevice::WriteOnly)) {
-        std::printf("\n create ok %s\n", fullPath.constData());
-        setDevice(&mFile);
-        result = 0;
-    } else {
-        std::printf("\n create fault %s\n", fullPath.constData());
-        mNowhere.open(QIODevice::WriteOnly);
-        setDevice(&mNowhere);
-        result = eERR_CreateXMLFile;
-    }
+    const QFileInfo file(mPath), folder(file.absolutePath());
+    mIsOpen = folder.isDir() && folder.isWritable() && (!file.exists() || (file.isFile() && file.isWritable()));
+    std::printf(mIsOpen ? "\n create ok %s\n" : "\n create fault %s\n", fullPath.constData());
+    result = mIsOpen ? 0 : u32 { eERR_CreateXMLFile };
+    mContent.open(QIODevice::WriteOnly);
+    setDevice(&mContent);
     setCodec("UTF-16");
     setAutoFormatting(true);
 }
@@ -34,10 +33,14 @@ CCreateObjectDictionary::~CCreateObjectDictionary()
 
 u32 CCreateObjectDictionary::finish()
 {
-    if (device() == &mFile) {
+    if (mIsOpen) {
+        mIsOpen = false;
         writeEndDocument();
-        mComplete = !hasError() && mFile.commit();
-        setDevice(&mNowhere);
+        const auto permissions = QFile::exists(mPath) ? QFile::permissions(mPath) : Nz7eGlobal::FILE_PERMISSIONS;
+        QString error;
+        mComplete = !hasError() && saveFileSafely(mPath, mContent.data(), permissions, error);
+        if (!mComplete)
+            std::printf("\n%s\n", error.toLocal8Bit().constData());
     }
     return mComplete ? 0 : u32 { eERR_CreateXMLFile };
 }

@@ -4,8 +4,7 @@
 
 #include "NTypes.h"
 
-#include <QFile>
-#include <QSaveFile>
+#include <QBuffer>
 #include <QString>
 #include <QXmlStreamWriter>
 
@@ -23,7 +22,8 @@ public:
     static QString path(const QString& fileName);
 
 private:
-    QSaveFile mFile;
-    QFile mNowhere; // takes what is written when there is no file
+    const QString mPath;
+    QBuffer mContent;
+    bool mIsOpen = false;
     bool mComplete = false;
 };

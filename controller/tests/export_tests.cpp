@@ -1,7 +1,9 @@
 // The files of `motionctl -create`, read back by the readers that their users have.
 #include "CCreateObjectDictionary.h"
 #include "CZor7ConfigFactory.h"
+#include "FullDisk.h"
 #include "NZor7XmlTags.h"
+#include "TestFiles.h"
 #include "commandline.h"
 #include "dictionaryexport.h"
 #include "dictionaryrecord.h"
@@ -223,4 +225,17 @@ TEST_F(Export, FailsWhenAFileCannotBeWrittenButWritesTheOthers)
     EXPECT_TRUE(QFileInfo(folder + "BrennaDictionary_V1.xml").isFile());
     QDir().rmdir(folder + "shm_br_v1.xml");
     EXPECT_EQ(NShMem::writeObjDictionary(), 0);
+}
+
+TEST_F(Export, KeepsTheOldFilesOnAFullDisk)
+{
+    const QString dictionary = CCreateObjectDictionary::path("BrennaDictionary_V1.xml");
+    const QString layout = CCreateObjectDictionary::path("shm_zf4.xml");
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    for (const QString& file : { dictionary, layout }) {
+        const FullDisk disk(static_cast<rlim_t>(QFileInfo(file).size() - 1)); // only the very last byte doesn't fit
+        writeFile(file, "old");
+        EXPECT_EQ(NShMem::writeObjDictionary(), int { eERR_CreateXMLFile });
+        EXPECT_EQ(readFile(file), "old");
+    }
 }

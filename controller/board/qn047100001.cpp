@@ -90,6 +90,8 @@ bool openRealBoard()
     mapBlock_qn047100001(eBlock_IoIn, "/dev/qn_tos/io_in", 1024);
     if (result != 0)
         return false;
+    std::printf("\n!!!! %s is there, but this real-time framework delivers no interrupts of a real board",
+                cRegisterFile);
     pBar0 = CBoardRegisters(block_id[eBlock_Registers].address);
     return true;
 }

@@ -106,6 +106,14 @@ T readEntry(CParamFile& file, const char* key, T present)
     return value;
 }
 
+// The PC tools write the parts of the date as floating-point numbers, the controller as whole ones.
+template<class T>
+T readDateEntry(CParamFile& file, const char* key, T present)
+{
+    volatile T value = present;
+    return file.getValue(cFileGroup, key, value, present, true, 1.0, false) ? value : readEntry(file, key, present);
+}
+
 template<class T>
 void writeEntry(CParamFile& file, const char* key, T value)
 {
@@ -124,9 +132,9 @@ void readUnitEntries(CParamFile& file, NTypePlate::tsTypePlate& unit)
     unit.HWVersion = readEntry(file, "HWVersion", unit.HWVersion);
     unit.FeatureSet = readEntry(file, "FeatureSet", unit.FeatureSet);
     unit.NoOfDrives = readEntry(file, "NoOfDrives", unit.NoOfDrives);
-    unit.Day = readEntry(file, "Day", unit.Day);
-    unit.Month = readEntry(file, "Month", unit.Month);
-    unit.Year = readEntry(file, "Year", unit.Year);
+    unit.Day = readDateEntry(file, "Day", unit.Day);
+    unit.Month = readDateEntry(file, "Month", unit.Month);
+    unit.Year = readDateEntry(file, "Year", unit.Year);
 }
 
 void writeUnitEntries(CParamFile& file, const NTypePlate::tsTypePlate& unit)

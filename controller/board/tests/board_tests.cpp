@@ -197,6 +197,14 @@ TEST_F(RealBoard, UsesTheFirstRegistersOfASupportedVersion)
     EXPECT_EQ(line, 0);
 }
 
+TEST_F(RealBoard, SaysAtOnceThatItsInterruptsWillNotCome)
+{
+    makeWindow({ 0x209, 0, 0 });
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(QN47100001::initModule(nullptr), 0u);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("no interrupts of a real board"), std::string::npos);
+}
+
 TEST_F(RealBoard, GetsTheControlWordOfTheOptions)
 {
     makeWindow({ 0x209, 0, 0 });

@@ -1,4 +1,5 @@
 // Type plates in the I2C EEPROMs and in their file.
+#include "TestFiles.h"
 #include "commandline.h"
 #include "eeprom.h"
 #include "errorcodes.h"
@@ -88,6 +89,19 @@ TEST_F(TypePlate, ComesFromTheFileOnlyOnCommand)
     EXPECT_EQ(stored().SerialNumber, 4711u);
     EXPECT_EQ(stored().ProductID[31], 'P') << "a text may fill its field";
     EXPECT_EQ(stored().NoOfDrives, 8u);
+}
+
+TEST_F(TypePlate, KeepsTheDateOfManufactureOfEitherKindOfFile)
+{
+    writeFile("/opt/QUILLON/etc/conf/eeprom.xml",
+              "<C_SETTINGS_FORMAT Version='1.0'><GENERAL><Day Type='REAL64'>29</Day><Month Type='REAL64'>2</Month>"
+              "<Year Type='REAL64'>2016</Year></GENERAL></C_SETTINGS_FORMAT>");
+    NCmdLine::sCmdLine.bWriteTypeplate = true;
+    for (const char* writer : { "a PC tool", "the controller" }) {
+        ASSERT_EQ(NTypePlate::loadDataFromFile(), 0u);
+        const NTypePlate::tsTypePlate plate = stored();
+        EXPECT_EQ(plate.Year * 10000 + plate.Month * 100 + plate.Day, 2016'02'29) << "from the file of " << writer;
+    }
 }
 
 TEST_F(TypePlate, ReportsAnEepromThatDoesNotTakeIt)

@@ -1,5 +1,6 @@
 // Entry of the controller program.
 #include "mainloop.h"
+#include "realtime.h"
 
 #include <QCoreApplication>
 
@@ -23,5 +24,10 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     std::signal(SIGFPE, sigfpe_handler);
     std::feclearexcept(FE_ALL_EXCEPT);
-    return runController(argc, argv);
+    const int status = runController(argc, argv);
+    if (RealTime::isTaskLeftBehind()) {
+        std::fflush(nullptr);
+        _exit(status); // without destroying the objects that it still works on
+    }
+    return status;
 }

@@ -170,6 +170,8 @@ void closeModule()
 
     if (psDictionaryData != nullptr)
         psDictionaryData->eO0000_objDictClass = 0;
+    if (RealTime::isTaskLeftBehind())
+        return;
     delete pcParamFile;
     pcParamFile = nullptr;
 

@@ -10,13 +10,13 @@
 #include "commandline.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "memorylock.h"
 #include "startstop.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <sys/mman.h>
 #include <unistd.h>
 
 namespace RealTime {
@@ -45,6 +45,7 @@ struct ThreadSlot {
     std::atomic<u32> owner { cFree }; // a number of its own for every thread that ever was here
     char name[19];
     RtTask task;
+    RtTask leftBehind; // an earlier task of this slot that didn't end in time
     int pid;
     bool deleteAtClose;
     bool posix;
@@ -66,9 +67,13 @@ void copyName(char (&destination)[size], const char* name)
     std::snprintf(destination, size, "%s", name);
 }
 
-bool lockMemory()
+void deleteTask(ThreadSlot& slot)
 {
-    return mlockall(MCL_CURRENT | MCL_FUTURE) == 0;
+    if (rt_task_delete(&slot.task) != cRT_TimedOut)
+        return;
+    slot.leftBehind = slot.task;
+    std::printf("\n!!!! ERR, task %s doesn't end and is left behind\n", slot.name);
+    std::fflush(stdout);
 }
 
 // Others end before their slot is free again. The calling task frees its slot first: nothing comes after its end.
@@ -78,7 +83,7 @@ void release(ThreadSlot& slot, u32 owner)
         return;
     const bool isCaller = !slot.posix && rt_task_is_caller(&slot.task);
     if (!isCaller && !slot.posix)
-        rt_task_delete(&slot.task);
+        deleteTask(slot);
     slot.name[0] = '\0';
     slot.entry = nullptr;
     --NoOfThreads;
@@ -92,7 +97,6 @@ void runTask(void* itsSlot)
     ThreadSlot& slot = *static_cast<ThreadSlot*>(itsSlot);
     const u32 owner = slot.owner;
     slot.pid = getpid();
-    lockMemory();
     if (slot.entry != nullptr)
         slot.entry(slot.argument);
     release(slot, owner);
@@ -164,6 +168,13 @@ void RT_deleteThread(int slot)
         release(aThreads[slot], aThreads[slot].owner);
 }
 
+bool isTaskLeftBehind()
+{
+    RtTaskInfo info;
+    return std::any_of(std::begin(aThreads), std::end(aThreads),
+                       [&](ThreadSlot& slot) { return rt_task_inquire(&slot.leftBehind, &info) == 0; });
+}
+
 u16 getNoOfThreads()
 {
     return NoOfThreads;
@@ -198,7 +209,7 @@ i64 getProcessedTime(u16 slot)
 
 namespace {
 
-void (*pISRFunction)() = nullptr;
+std::atomic<void (*)()> pISRFunction { nullptr };
 
 void waitForInterrupt()
 {
@@ -220,8 +231,8 @@ void runInterruptTask(void*)
     setPID(cInterruptSlot, getpid());
     for (;;) {
         waitForInterrupt();
-        if (pISRFunction != nullptr)
-            pISRFunction();
+        if (void (*handler)() = pISRFunction)
+            handler();
     }
 }
 
@@ -252,7 +263,7 @@ int RT_installISR(const char* name, void (*handler)(), int irq)
 int RT_deinstallISR()
 {
     rt_intr_disable(&sInterruptDescripture);
-    rt_task_delete(&aThreads[cInterruptSlot].task);
+    deleteTask(aThreads[cInterruptSlot]);
     pISRFunction = nullptr;
     return 0;
 }

@@ -21,6 +21,9 @@ int RT_createThread(const char* name, int priority, bool mark, bool fpu, void (*
                     bool posix, bool deleteAtClose);
 // Ends the task at its next wait and frees the slot. The interrupt task (0) and the main thread (1) are left alone.
 void RT_deleteThread(int slot);
+// True while a task still runs that was deleted but came to no wait within five seconds. A close function must then keep
+// what tasks work on: pointers to blocks, objects, open files.
+bool isTaskLeftBehind();
 u16 getNoOfThreads();
 const char* getNameOfThread(u16 slot);
 void setPID(u16 slot, int pid);

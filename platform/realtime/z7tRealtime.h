@@ -32,6 +32,7 @@ constexpr u64 cRT_Infinite = 0;                  // as a time-out: wait for ever
 constexpr int cRT_TimedOut = -110;
 
 // --- Tasks. Priorities 1 to 99, higher is more urgent; 0 makes an ordinary thread. Names are unique while in use. ---
+// A stack size of 0 gives 512 KB.
 Z7_EXPORT int rt_task_create(RtTask* task, const char* name, int stackSize, int priority, int mode);
 Z7_EXPORT int rt_task_start(RtTask* task, void (*entry)(void*), void* argument);
 

@@ -12,6 +12,7 @@
 #include <QDir>
 
 #include <cstring>
+#include <unistd.h>
 
 namespace {
 
@@ -119,4 +120,28 @@ TEST_F(ProcessImage, EndsTheThreadsThatUseItBeforeItCloses)
     EXPECT_EQ(RealTime::getNoOfThreads(), threads - 1);
     EXPECT_EQ(static_cast<TG::tsDictionaryData*>(NShMem::findBlock(0))->eO0000_objDictClass, 0u);
     RealTime::RT_sleepMS(10);
+}
+
+// On the real clock: the driven one stands still while a task stays away from its waits.
+TEST(ProcessImageAtTheEnd, StaysForATaskThatCannotBeDeleted)
+{
+    static TG::tsMachineData machine {};
+    static std::atomic<bool> isStuck { false };
+    TG::psMachineData = &machine;
+    const auto stuck = [](void*) {
+        for (isStuck = true; isStuck;)
+            usleep(1000);
+        TG::psMachineData->TimingCount = 7;
+    };
+    RealTime::RT_createThread("stuck", 10, false, false, stuck, nullptr, false, true);
+    while (!isStuck)
+        RealTime::RT_sleepMS(1);
+
+    testing::internal::CaptureStdout();
+    TG::closeModule();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "\n!!!! ERR, task stuck doesn't end and is left behind\n");
+    isStuck = false;
+    while (RealTime::isTaskLeftBehind())
+        RealTime::RT_sleepMS(1);
+    EXPECT_TRUE(machine.TimingCount == 7);
 }

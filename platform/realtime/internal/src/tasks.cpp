@@ -34,8 +34,13 @@ struct RtTaskState {
 
 namespace {
 
-constexpr int cDefaultStackSize = 2 * 1024 * 1024; // the controller locks its memory, so stacks cost what they measure
-constexpr u64 cPatience = 5'000'000'000;           // for a task that is being deleted, ns
+// The controller locks its memory, so stacks cost what they measure.
+#ifdef __SANITIZE_ADDRESS__
+constexpr int cDefaultStackSize = 2048 * 1024;
+#else
+constexpr int cDefaultStackSize = 512 * 1024;
+#endif
+constexpr u64 cPatience = 5'000'000'000; // for a task that is being deleted, ns
 
 // States are used again but never freed: a wake-up may still be under way to a task that has just ended.
 struct Registry {

@@ -96,6 +96,10 @@ public:
     bool checkFile(QFile* file, const QString& rootTag, const QString& version, QString& error);
     int checkFileBuffer(const QByteArray& buffer, const QString& rootTag, const QString& version, QString& error);
 
+protected:
+    // For a file that open() has accepted and the subclass can't read to its end: the next save sets it aside.
+    void rememberAsUnreadable(const QString& path);
+
 private:
     bool keepUnreadableFile(const QString& path, QString& error);
 

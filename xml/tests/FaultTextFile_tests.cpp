@@ -72,6 +72,17 @@ TEST(FaultTextFile, TellsWhatIsWrongWithAFile)
     }
 }
 
+TEST(FaultTextFile, SetsAFileWithATypingErrorAsideBeforeItSaves)
+{
+    const QByteArray mistyped =
+        faults("<Data language='english'><Message id='2x'/><Message id='3'>three</Message></Data>");
+    writeFile(path, mistyped);
+    CXmlFaultTextFile texts(nullptr);
+    ASSERT_EQ(texts.open(path, "english"), 7u);
+    ASSERT_TRUE(texts.save(path));
+    EXPECT_EQ(readFile("/tmp/" + QDir("/tmp").entryList({ "faults.xml.unreadable-*" }).value(0)), mistyped);
+}
+
 TEST(FaultTextFile, FillsFixedFieldsAndAlwaysEndsThemWithAZero)
 {
     CXmlFaultTextFile texts(nullptr);

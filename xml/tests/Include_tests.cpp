@@ -1,6 +1,8 @@
 // Include elements, seen through the reader of shared-memory layouts: which areas end up in the result.
 #include <QDir>
 
+#include <sys/stat.h>
+
 #include "ConfigTest.h"
 
 namespace {
@@ -55,7 +57,9 @@ TEST_F(Include, LeavesOutWhatCannotBeLoadedAndLogsWhy)
     writeFile("/tmp/broken.xml", "<Zor7SharedMemoryConfig>");
     writeFile("/tmp/other.xml", "<Zor7DeviceListConfig/>");
     writeFile("/tmp/ring.xml", layout(area("RING") + "<Include>100%s.xml</Include>"));
+    ASSERT_EQ(mkfifo("/tmp/pipe.xml", 0600), 0);
     const SCase cases[] = {
+        { "pipe.xml", "CZor7XmlLoader::failed to open file \"/tmp/pipe.xml\": It is not a regular file" },
         { "", "" },
         { "missing.xml", "CZor7XmlLoader::failed to open file \"\": /tmp/missing.xml does not exist" },
         { "broken.xml", "CZor7XmlLoader::In file \"/tmp/broken.xml\" (line 1, column 25): XML parser error: " },
@@ -81,6 +85,18 @@ TEST_F(Include, EndsARingOfFiles)
     ASSERT_TRUE(QFile::link("/tmp/a.xml", "/tmp/link.xml"));
     EXPECT_EQ(areasIn("/tmp/a.xml"), QStringList({ "A", "B" }));
     EXPECT_EQ(logLines().size(), 1);
+}
+
+TEST_F(Include, GivesUpOnFilesThatAllIncludeEachOther)
+{
+    constexpr int cFiles = 20;
+    QByteArray includes;
+    for (int i = 0; i < cFiles; i++)
+        includes += "<Include>" + QByteArray::number(i) + ".xml</Include>";
+    for (int i = 0; i < cFiles; i++)
+        writeFile(QString("/tmp/%1.xml").arg(i), layout(includes + (i == 0 ? area("MAIN") : "")));
+    EXPECT_EQ(areasIn("/tmp/0.xml"), QStringList("MAIN"));
+    EXPECT_EQ(logLines().filter("More than 1000 includes").size(), 1);
 }
 
 TEST_F(Include, NamesTheIncludedFileInAnErrorThatLiesInIt)

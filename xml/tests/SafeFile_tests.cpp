@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "FullDisk.h"
@@ -25,7 +26,29 @@ TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
         EXPECT_EQ(error, "Cannot write file /tmp/parameter.xml: File too large");
     }
     EXPECT_EQ(readFile(path), "old");
-    EXPECT_EQ(QDir("/tmp").entryList(QDir::Files), QStringList("parameter.xml")) << "nothing is left over";
+    EXPECT_EQ(QDir("/tmp").entryList(QDir::Files | QDir::Hidden), QStringList("parameter.xml"))
+        << "nothing is left over";
+}
+
+TEST(SafeFile, RemovesWhatAKilledSaveHasLeftButNotWhatIsBeingWritten)
+{
+    const auto files = [] { return QDir("/tmp").entryList(QDir::Files | QDir::Hidden); };
+    QString error;
+    writeFile(path + ".backup", "the user's");
+    const pid_t saver = fork();
+    if (saver == 0) {
+        const FullDisk disk;
+        std::signal(SIGXFSZ, [](int) { raise(SIGSTOP); }); // in the middle of the save
+        _exit(saveFileSafely(path, QByteArray(100, 'x'), readWrite, error));
+    }
+    waitpid(saver, nullptr, WUNTRACED);
+    EXPECT_TRUE(saveFileSafely(path, "new", readWrite, error));
+    EXPECT_EQ(files().size(), 3);
+
+    kill(saver, SIGKILL);
+    waitpid(saver, nullptr, 0);
+    EXPECT_TRUE(saveFileSafely(path, "newer", readWrite, error));
+    EXPECT_EQ(files(), QStringList({ "parameter.xml", "parameter.xml.backup" }));
 }
 
 TEST(SafeFile, TellsWhichFileItCannotWriteTo)

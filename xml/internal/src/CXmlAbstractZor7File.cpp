@@ -79,6 +79,13 @@ bool CXmlAbstractZor7File::open(const QString& path, const QString& rootTag, con
     return true;
 }
 
+void CXmlAbstractZor7File::rememberAsUnreadable(const QString& path)
+{
+    const QFileInfo info(path);
+    d->unreadableFile = info.absoluteFilePath();
+    d->unreadableFileDate = info.lastModified();
+}
+
 bool CXmlAbstractZor7File::checkFile(QFile* file, const QString& rootTag, const QString& version, QString& error)
 {
     const QString name = QDir::toNativeSeparators(file->fileName());

@@ -43,6 +43,8 @@ u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
     if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage))
         return eNotOpened;
     const u32 result = readDocument(language, translate("File \"%1\" parse error: ").arg(path));
+    if (result != eOk)
+        rememberAsUnreadable(path);
     if (result == eOk && traces(logfile(), eTraceItems)) {
         logText(logfile(), fill("Fault text file \"%1\" loaded successfully. There %2 fault text(s) loaded .", path,
                                 mFaultTexts.size()));

@@ -10,6 +10,9 @@
 
 namespace {
 
+// A few files that all include each other would be read in every possible order.
+constexpr int cMaxIncludes = 1000;
+
 QString withSlashes(QString path)
 {
     return path.replace('\\', '/');
@@ -116,6 +119,13 @@ bool CZor7XmlLoader::parseIncludesInDocument()
 
 bool CZor7XmlLoader::includeDocument(const QString& path, QDomDocumentFragment* fragment)
 {
+    if (++*mIncludeCount > cMaxIncludes) {
+        if (*mIncludeCount == cMaxIncludes + 1)
+            error(fill("includeDocument(): More than %1 includes. \"%2\" and all others are left out.", cMaxIncludes,
+                       path));
+        return false;
+    }
+
     const QFileInfo file(QFileInfo(mFileName).absoluteDir(), path);
     const QString canonicalPath = file.canonicalFilePath(); // empty for a missing file
 
@@ -126,6 +136,12 @@ bool CZor7XmlLoader::includeDocument(const QString& path, QDomDocumentFragment* 
         return false;
     }
 
+    if (!file.isFile()) { // a pipe or a device may never come to an end
+        included.error(tr("failed to open file \"%1\": %2").arg(canonicalPath, tr("It is not a regular file")));
+        return false;
+    }
+
+    included.mIncludeCount = mIncludeCount;
     included.mIncludedBy = mIncludedBy + QStringList(QFileInfo(mFileName).canonicalFilePath());
     if (included.mIncludedBy.contains(canonicalPath)) {
         included.error(QString("includeDocument(): File \"%1\" includes \"%2\", which is just being loaded.")

@@ -7,6 +7,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <memory>
+
 class ICLogfile;
 
 class CZor7XmlLoader : public QObject
@@ -45,4 +47,5 @@ private:
     QString mLastError;
     QStringList mIncludedBy;      // the files that are being loaded around this one, outermost first
     QVector<SIncluded> mIncluded; // what other files put into the document, the innermost files first
+    std::shared_ptr<int> mIncludeCount = std::make_shared<int>(0); // of the whole load, with those of included files
 };

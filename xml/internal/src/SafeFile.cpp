@@ -2,12 +2,17 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
+#include <cstdlib>
 
 #include "SystemLog.h"
 
@@ -46,8 +51,79 @@ bool canReplace(const QString& path, QString& error)
     return true;
 }
 
+// Also for a link to a file that isn't there yet.
+QString behindLinks(const QString& path)
+{
+    constexpr int cMaxLinks = 40;
+    QFileInfo info(path);
+    for (int i = 0; i < cMaxLinks && info.isSymLink(); i++)
+        info.setFile(info.symLinkTarget());
+    return info.absoluteFilePath();
+}
+
+// The new file while it is being written: ".parameter.xml.saving-Ab12Cd". Its writer keeps it locked, so one that can be
+// locked was left by a process that was killed, and the next save of the same file removes it.
+class CDraft : public QFile
+{
+public:
+    explicit CDraft(const QFileInfo& target)
+        : mFolder(target.absoluteDir()), mPrefix('.' + target.fileName() + QLatin1String(".saving-"))
+    {
+    }
+    ~CDraft() override
+    {
+        if (isOpen() && !mPath.isEmpty())
+            ::unlink(mPath.constData());
+    }
+
+    // Both leave the reason of a failure in errno.
+    bool create()
+    {
+        removeAbandoned();
+        for (;;) {
+            mPath = encodeName(mFolder.filePath(mPrefix + QLatin1String("XXXXXX")));
+            const int file = ::mkostemp(mPath.data(), O_CLOEXEC);
+            if (file < 0)
+                return false;
+            ::flock(file, LOCK_EX); // where there are no locks, nothing counts as abandoned
+            struct stat status;
+            if (::fstat(file, &status) != 0 || status.st_nlink > 0)
+                return open(file, WriteOnly | Unbuffered, AutoCloseHandle);
+            ::close(file); // another save has removed it before it was locked
+        }
+    }
+    bool becomes(const QString& path)
+    {
+        if (std::rename(mPath.constData(), encodeName(path).constData()) != 0)
+            return false;
+        mPath.clear();
+        return true;
+    }
+
+private:
+    void removeAbandoned() const
+    {
+        for (const QString& name :
+             mFolder.entryList({ QStringLiteral(".*.saving-??????") }, QDir::Files | QDir::Hidden)) {
+            if (!name.startsWith(mPrefix))
+                continue;
+            const QByteArray path = encodeName(mFolder.filePath(name));
+            const int file = ::open(path.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+            if (file < 0)
+                continue;
+            if (::flock(file, LOCK_EX | LOCK_NB) == 0)
+                ::unlink(path.constData());
+            ::close(file);
+        }
+    }
+
+    const QDir mFolder;
+    const QString mPrefix;
+    QByteArray mPath;
+};
+
 // Others may own a file that a program of the administrator rewrites, and must go on writing to it.
-void keepOwner(QSaveFile& file, const QString& path)
+void keepOwner(QFile& file, const QString& path)
 {
     const QFileInfo old(path);
     if (old.exists()) {
@@ -57,7 +133,7 @@ void keepOwner(QSaveFile& file, const QString& path)
 }
 
 // A full disk first takes a part, and tells the reason only to the next write.
-bool writeAll(QSaveFile& file, const QByteArray& bytes)
+bool writeAll(QFile& file, const QByteArray& bytes)
 {
     qint64 written = 0;
     while (written < bytes.size()) {
@@ -70,7 +146,7 @@ bool writeAll(QSaveFile& file, const QByteArray& bytes)
 }
 
 // Some errors show only when the system really writes. Not every file system can synchronise a single file.
-bool reachesTheDisk(const QSaveFile& file)
+bool reachesTheDisk(const QFile& file)
 {
     return ::fsync(file.handle()) == 0 || errno == EINVAL;
 }
@@ -81,10 +157,10 @@ bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::P
 {
     if (!canReplace(path, error))
         return false;
-    QSaveFile file(path);
-    // Unbuffered, because commit() answers true when a buffer couldn't be flushed.
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
-        error = cannotOpen(path, file.errorString());
+    const QString target = behindLinks(path);
+    CDraft file { QFileInfo(target) };
+    if (!file.create()) {
+        error = cannotOpen(path, qt_error_string(errno));
         return false;
     }
     keepOwner(file, path);
@@ -93,12 +169,8 @@ bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::P
         error = cannotWrite(path, file.errorString());
         return false;
     }
-    if (!reachesTheDisk(file)) {
+    if (!reachesTheDisk(file) || !file.becomes(target)) {
         error = cannotWrite(path, qt_error_string(errno));
-        return false;
-    }
-    if (!file.commit()) {
-        error = cannotWrite(path, file.errorString());
         return false;
     }
     return true;

@@ -3,6 +3,9 @@
 // An area is passed as its address in this process; null means that there is none. Names count with their first six
 // characters, upper and lower case alike. All addresses, of areas and of data, stay valid for the life of the process,
 // even when the area is removed. Every function can be called from several threads and processes at once.
+//
+// An area belongs to the user and the group of its maker. One that everybody may write to, or that is neither root's
+// nor of the caller's user or groups, is refused with a line on standard error.
 #pragma once
 
 #include "NTypes.h"
@@ -38,10 +41,11 @@ void* shm_getHandle(u32 areaId); // the id is the base-39 number of the name
 void* shm_getHandleByName(const char* name);
 
 // Makes an area in which blocks of `size` bytes altogether fit, their headers included. An area that exists already is
-// returned as it is, whatever its size and flags.
+// returned as it is, whatever its size and flags; a damaged one is made anew.
 void* shmMu_initialize(const char* name, u32 size, u32 flags);
 
-// Removes the name: the area can no longer be found, and a new one can be made. 0 or an EShmError.
+// Removes the name, also of a damaged or refused area: it can no longer be found or get other blocks, and a new one can
+// be made. 0 or an EShmError.
 int shm_remove(const char* name);
 
 // The area spans shmMu_shmHdrSize() + shmMu_getSize(area) bytes from its address.

@@ -1,3 +1,4 @@
+#include "internal/src/SDirectory.h"
 #include "z7tShm.h"
 
 #include <gtest/gtest.h>
@@ -5,10 +6,13 @@
 #include <atomic>
 #include <csignal>
 #include <cstring>
+#include <fcntl.h>
 #include <functional>
 #include <limits>
 #include <set>
 #include <string>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -150,6 +154,63 @@ TEST(Areas, ThatAreDamagedAreNotFoundAndGiveWayToNewOnes)
         EXPECT_TRUE(shmMu_initialize("CUT", megabyte, 6));
         EXPECT_EQ(shm_remove("CUT"), 0);
     }
+}
+
+TEST(Areas, WithADamagedDirectoryAnswerWithErrorsAndGiveWayToNewOnes)
+{
+    void (*const damages[])(SDirectory&) = {
+        [](SDirectory& directory) { directory.state = 0x7FFFFFFF; },
+        [](SDirectory& directory) { directory.state = 1000, directory.blocks[1].dataOffset = 0; },
+        [](SDirectory& directory) { directory.blocks[1].dataOffset = 0x7FFFFFF0; },
+        [](SDirectory& directory) { directory.blocks[1].size = 0xFFFFFFF0; },
+        [](SDirectory& directory) { std::memset(static_cast<void*>(&directory.state), 0x5A, 4096); },
+    };
+    for (const auto& damage : damages) {
+        SCOPED_TRACE(&damage - damages);
+        void* area = shmMu_initialize("HIT", 1000, 6);
+        ASSERT_TRUE(shmMu_allocBlock(area, 1, 8) && shmMu_allocBlock(area, 2, 8));
+        damage(SDirectory::of(area));
+        EXPECT_EQ(shm_writeBlock(area, 2, 0, 4, "data"), SHM_ERR_INVALID_BLOCK);
+        EXPECT_FALSE(shmMu_allocBlock(area, 3, 8));
+        EXPECT_LE(shmMu_getSize(area), 1000u);
+        void* fresh = shmMu_initialize("HIT", 1000, 6);
+        EXPECT_NE(fresh, area);
+        EXPECT_EQ(shm_getHandleByName("HIT"), fresh);
+    }
+
+    void* area = shm_getHandleByName("HIT");
+    for (u32 id : { 1, 2, 3 })
+        shmMu_allocBlock(area, id, 8);
+    SDirectory::of(area).blocks[2].id = 1;
+    EXPECT_EQ(shmMu_getNextBlockId(area, 2), SHM_NO_BLOCK) << "a walk over the blocks would never end";
+}
+
+TEST(Areas, AreNeitherHeldUpNorSuppliedByStrangers)
+{
+    ASSERT_EQ(flock(open("/dev/shm", O_RDONLY), LOCK_EX), 0); // everybody can
+    constexpr const char* file = "/dev/shm/z7t-PLANT";
+    constexpr uid_t stranger = 4711;
+    const struct {
+        mode_t mode;
+        uid_t owner;
+        gid_t group;
+        bool isUsed;
+    } files[] = {
+        { 0666, geteuid(), getegid(), false },
+        { 0660, stranger, stranger, false },
+        { 0660, stranger, getegid(), true },
+    };
+    testing::internal::CaptureStderr();
+    for (const auto& planted : files) {
+        EXPECT_EQ(exitStatus(startProcess([] { EXPECT_TRUE(shmMu_initialize("PLANT", 1000, 6)); })), 0);
+        if (chmod(file, planted.mode) == 0 && chown(file, planted.owner, planted.group) == 0) { // only root can
+            EXPECT_EQ(shm_getHandleByName("PLANT") != nullptr, planted.isUsed);
+            EXPECT_EQ(shmMu_initialize("PLANT", 1000, 6) != nullptr, planted.isUsed);
+        }
+        EXPECT_EQ(shm_remove("PLANT"), 0);
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "The shared memory /dev/shm/z7t-PLANT is not used: Everybody may write to it.\n");
 }
 
 TEST(Areas, StayReachableWhenProcessesForkWhileAnotherThreadLooksForOne)

@@ -1,38 +1,20 @@
 // The blocks of an area. They lie one behind the other; only all of them together can be dropped.
 
+#include "CAreaFile.h"
 #include "SDirectory.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstring>
 #include <limits>
 #include <new>
 
 namespace {
 
-class CBlocksLock
+// The file under the name of a removed area is another's.
+bool mayChange(const SDirectory& directory, const CAreaFile& file)
 {
-public:
-    explicit CBlocksLock(SDirectory& directory) : mMutex(directory.mutex)
-    {
-        const int error = pthread_mutex_lock(&mMutex);
-        if (error == EOWNERDEAD)
-            pthread_mutex_consistent(&mMutex); // nothing to mend: the owner's change is complete or never was
-        mIsHeld = error == 0 || error == EOWNERDEAD;
-    }
-    ~CBlocksLock()
-    {
-        if (mIsHeld)
-            pthread_mutex_unlock(&mMutex);
-    }
-    CBlocksLock(const CBlocksLock&) = delete;
-    CBlocksLock& operator=(const CBlocksLock&) = delete;
-    bool isHeld() const { return mIsHeld; }
-
-private:
-    pthread_mutex_t& mMutex;
-    bool mIsHeld;
-};
+    return file.state() == CAreaFile::eLocked && !directory.removed;
+}
 
 u32 usedSize(const SDirectory& directory)
 {
@@ -128,15 +110,19 @@ void* shmMu_allocBlock(void* area, u32 blockId, u32 size)
     if (!area || blockId == SHM_NO_BLOCK)
         return nullptr;
     SDirectory& directory = SDirectory::of(area);
-    const CBlocksLock lock(directory);
+    const CAreaFile file(directory.areaId);
+    if (!mayChange(directory, file) || !directory.isSound())
+        return nullptr;
     const u64 state = directory.state.load(std::memory_order_relaxed);
     const u32 index = static_cast<u32>(state);
     const u64 needed = u64(size) + getShmBlockHdrSize();
-    if (!lock.isHeld() || index == SDirectory::mcMaxBlocks || needed > shmMu_freeSize(area) || directory.find(blockId))
+    if (index == SDirectory::mcMaxBlocks || needed > shmMu_freeSize(area) || directory.find(blockId))
         return nullptr;
 
     const u32 headerOffset = (endOfBlocks(directory) + SDirectory::mcAlignment - 1) & ~(SDirectory::mcAlignment - 1);
     const u32 dataOffset = headerOffset + getShmBlockHdrSize();
+    if (!directory.isInFile(u64 { dataOffset } + size))
+        return nullptr;
     new (directory.area() + headerOffset) SBlockHeader { blockId, size, {} };
 
     // Whoever still reads this entry for a block from before the last reset must notice that reset.
@@ -166,8 +152,8 @@ int shmMu_reset(void* area)
     if (!area)
         return SHM_ERR_INVALID_AREA;
     SDirectory& directory = SDirectory::of(area);
-    const CBlocksLock lock(directory);
-    if (!lock.isHeld())
+    const CAreaFile file(directory.areaId);
+    if (!mayChange(directory, file))
         return SHM_ERR_GENERIC;
     const u64 resets = directory.state.load(std::memory_order_relaxed) >> 32;
     directory.state.store((resets + 1) << 32, std::memory_order_release);
@@ -202,10 +188,15 @@ u32 shmMu_getNextBlockId(void* area, u32 blockId)
         return SHM_NO_BLOCK;
     const SDirectory& directory = SDirectory::of(area);
     return directory.consistent([&](u32 count) {
-        for (u32 i = 1; i < count; ++i)
-            if (directory.block(i - 1).id == blockId)
-                return directory.block(i).id;
-        return SHM_NO_BLOCK;
+        const auto indexOf = [&](u32 id) {
+            u32 index = 0;
+            while (index < count && directory.block(index).id != id)
+                ++index;
+            return index;
+        };
+        const u32 next = indexOf(blockId) + 1;
+        const u32 id = next < count ? directory.block(next).id : SHM_NO_BLOCK;
+        return indexOf(id) == next ? id : SHM_NO_BLOCK; // an id that stands twice would lead in a circle
     });
 }
 

@@ -69,6 +69,13 @@ public:
     // Finished texts, taken as they are. Callers use logText() and CMessageBoardHelper, which allow a null log.
     virtual void writeText(const QString& text) = 0;
     virtual void postText(const QString& text) = 0;
+
+    // As writeText(), but false when a log that limits its lines has left this one out: then it goes nowhere else either.
+    virtual bool offerText(const QString& text)
+    {
+        writeText(text);
+        return true;
+    }
 };
 
 // Write a finished text: one that is already translated and filled, or holds anything from a file, a peer or a user.

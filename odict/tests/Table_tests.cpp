@@ -109,6 +109,29 @@ TEST_F(OdictTable, IsTestedBeforeItIsTrusted)
     }
 }
 
+TEST_F(OdictTable, IsOpenedAgainWhenItsAreaWasRemovedAndLoadedAnew)
+{
+    u32 value = 4711;
+    fill({ object(1, UNIT_U32, 0), object(2, UNIT_U32, 4) });
+    ASSERT_EQ(other->getObject(0, 1, entry), 0);
+    ASSERT_EQ(shm_remove("ODICT0"), 0);
+    EXPECT_EQ(other->writeObject(0, 1, 0, 0, 4, &value), SHMODICT_ERR_SHM);
+
+    fill({ object(1, UNIT_U32, 4), object(2, UNIT_U32, 0) });
+    EXPECT_EQ(other->writeKnownObject(0, entry, 0, 0, 4, &value), SHM_ODICT_ERR_INIT) << "an entry of the old table";
+    EXPECT_EQ(other->writeObject(0, 1, 0, 0, 4, &value), 4);
+    EXPECT_EQ(peek<u32>(4), value);
+    EXPECT_EQ(peek<u32>(0), 0u);
+}
+
+TEST_F(OdictTable, EndsAWalkAtAnIdThatStandsTwice)
+{
+    fill({ object(1, UNIT_U32, 0), object(2, UNIT_U32, 4), object(3, UNIT_U32, 8) });
+    static_cast<COdictEntry*>(shmMu_findBlock(shm_getHandleByName("ODICT0"), 1, 0))[2].object.objectId = 2;
+    EXPECT_EQ(other->nextObjId(0, 1), 2u);
+    EXPECT_EQ(other->nextObjId(0, 2), 0xFFFFFFFF);
+}
+
 TEST_F(OdictTable, ReportsErrorsToThePeopleAndTheLog)
 {
     const std::string text = "CTargetOdictImpl::addObject(Odict = 3) ERROR : The odict is not initialized yet. Call "

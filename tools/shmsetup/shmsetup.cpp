@@ -21,6 +21,8 @@ using NZor7Config::TSharedMemoryMap;
 
 enum EExitStatus { eDone = 0, eFailed = 1, eWrongUsage = 2 };
 
+constexpr int dictionaryCount = 10;
+
 int fail(const QString& text, int status = eFailed)
 {
     QTextStream(stderr) << "shmsetup: " << text << '\n';
@@ -80,7 +82,7 @@ bool createArea(const SSharedMemory& area, QTextStream& out)
         return false;
     }
     const QByteArray name = area.id.toLocal8Bit();
-    const bool existed = shm_getHandleByName(name.constData()) != nullptr;
+    const bool existed = shm_getHandleByName(name.constData()) != nullptr; // a damaged one isn't found
     void* memory = shmMu_initialize(name.constData(), static_cast<u32>(size), SHM_ALLOC_PERSISTANT);
     if (!memory) {
         fail(fill("%1: an area of %2 bytes can't be made.", area.id, size));
@@ -105,20 +107,25 @@ bool createArea(const SSharedMemory& area, QTextStream& out)
     return true;
 }
 
-bool removeArea(const SSharedMemory& area, QTextStream& out)
+bool removeArea(const QString& name, QTextStream& out, bool isExpected)
 {
-    const QByteArray name = area.id.toLocal8Bit();
-    if (!shm_getHandleByName(name.constData())) {
-        out << area.id << ": wasn't there\n";
-        return true;
-    }
-    const int result = shm_remove(name.constData());
-    if (result < 0) {
-        fail(QString("%1 can't be removed: %2").arg(area.id, shmErrorText(result)));
+    const int result = shm_remove(name.toLocal8Bit().constData());
+    if (result < 0 && result != SHM_ERR_INVALID_AREA) {
+        fail(QString("%1 can't be removed: %2").arg(name, shmErrorText(result)));
         return false;
     }
-    out << area.id << ": removed\n";
+    if (result == 0 || isExpected)
+        out << name << (result == 0 ? ": removed\n" : ": wasn't there\n");
     return true;
+}
+
+// They stand in no layout file: the object server makes them, and they describe the areas that are removed.
+bool removeDictionaries(QTextStream& out)
+{
+    bool done = true;
+    for (int number = 0; number < dictionaryCount; ++number)
+        done &= removeArea(fill("ODICT%1", number), out, false);
+    return done;
 }
 
 } // namespace
@@ -131,7 +138,8 @@ int main(int argc, char* argv[])
     arguments.setApplicationDescription("Makes the shared memory of the controller, or removes it.");
     const QCommandLineOption help({ "h", "help" }, "Show this text.");
     arguments.addOption(help);
-    const QCommandLineOption remove("remove", "Remove the areas with all that they hold. Stop the controller first.");
+    const QCommandLineOption remove(
+        "remove", "Remove the areas with all that they hold, and the object dictionaries. Stop the controller first.");
     arguments.addOption(remove);
     arguments.addPositionalArgument("file", "Layout files; without any the ones in " + CPath::constConfigPath(false),
                                     "[file...]");
@@ -150,6 +158,8 @@ int main(int argc, char* argv[])
         return eFailed;
     bool done = true;
     for (const SSharedMemory& area : qAsConst(areas))
-        done &= arguments.isSet(remove) ? removeArea(area, out) : createArea(area, out);
+        done &= arguments.isSet(remove) ? removeArea(area.id, out, true) : createArea(area, out);
+    if (arguments.isSet(remove))
+        done &= removeDictionaries(out);
     return done ? eDone : eFailed;
 }

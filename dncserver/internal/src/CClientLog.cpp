@@ -35,10 +35,9 @@ void CClientLog::tellLeftOut()
         mLog.writeText(QStringLiteral("%1 more lines were left out.").arg(mLines - linesInAPeriod));
 }
 
-void CClientLog::writeText(const QString& text)
+bool CClientLog::offerText(const QString& text)
 {
-    if (mayWrite())
-        mLog.writeText(text);
+    return mayWrite() && mLog.offerText(text);
 }
 
 void CClientLog::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)

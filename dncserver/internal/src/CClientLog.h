@@ -21,7 +21,8 @@ public:
     unsigned int mode() const override { return mLog.mode(); }
     void setNewMode(unsigned int mode) override { mLog.setNewMode(mode); }
 
-    void writeText(const QString& text) override;
+    void writeText(const QString& text) override { offerText(text); }
+    bool offerText(const QString& text) override;
     void traceAsciiData(const unsigned char* data, quint16 length, QString prefix) override;
     void postText(const QString& text) override { mLog.postText(text); }
 

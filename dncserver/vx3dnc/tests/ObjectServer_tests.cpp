@@ -5,6 +5,7 @@
 #include "Vx3Dnc.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 
 #include <atomic>
 #include <random>
@@ -228,6 +229,21 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
 
     UdpPeer other(0x3603);
     EXPECT_EQ(other.ask("09 00 00 00 01000000 04 00").substr(0, 2), "09");
+}
+
+TEST_F(ObjectServer, LetsNoClientFloodItsOutputWithErrorsOfTheDictionary)
+{
+    QElapsedTimer time;
+    time.start();
+    {
+        const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
+        UdpPeer client(0x3603);
+        for (int i = 0; i < 500; i++)
+            client.ask("0a 00 00 00 01000000 03 00 00000000  0000 02000000 000b0000");
+    }
+    const int lines = Vx3Dnc::output().count("[z7tOdict]");
+    EXPECT_GT(lines, 0);
+    EXPECT_LE(lines, 50 * (1 + time.elapsed() / 10000));
 }
 
 TEST_F(ObjectServer, ObeysTheRemoteReceiver)

@@ -33,6 +33,8 @@ public:
 
     qint64 pid() const { return mProcess.processId(); }
 
+    static QByteArray output() { return readFile(mcOutput); }
+
     // Waits for the text.
     bool printed(const QByteArray& text)
     {

@@ -120,7 +120,11 @@ u32 CMemOdict::nextObjId(u32 id) const
     const COdictEntry* entry = nullptr;
     if (getObjectPtr(id, entry) != 0 || entry + 1 == mEntries + mMaxObjCount)
         return mcNoObject;
-    return entry[1].object.objectId;
+    const u32 next = entry[1].object.objectId;
+    if (next > id)
+        return next;
+    reportError(nullptr, "CMemOdict::nextObjId(Id=%u) ERROR: The odict is damaged, the next Id is %u.", id, next);
+    return mcNoObject;
 }
 
 COdictEntry* CMemOdict::searchObject(u32 id, int count) const

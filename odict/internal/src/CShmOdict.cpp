@@ -70,6 +70,7 @@ int CShmOdict::createNewShmOdict(const char* name, int maxCount)
     header->mMaxObjCount = maxCount;
     header->mVersion = actVersion();
 
+    mArea = area;
     attach(header, static_cast<COdictEntry*>(entries), maxCount);
     trace(mpLogfile, eTraceStart, "CShmOdict::createNewShmOdict(\"%s\") result = %u.", name, 0);
     return 0;
@@ -103,11 +104,17 @@ int CShmOdict::openExistingShmOdict(const char* name)
                         name, entryBlock);
             return SHMODICT_ERR_SHM_BLOCK;
         }
+        mArea = area;
         attach(header, static_cast<COdictEntry*>(entries), maxCount);
     }
     trace(mpLogfile, eTraceStart, "CShmOdict::openExistingShmOdict(\"%s\") result = %u.", name,
           static_cast<u32>(result));
     return result;
+}
+
+bool CShmOdict::isOpen() const
+{
+    return initStep() != eNoBuffers && shm_getHandle(shmMu_shmId(mArea)) == mArea;
 }
 
 int CShmOdict::calcShmBlockOffset(const NObjectData::SObjectData& data, u64 byteOffset, u32 dimIndex) const

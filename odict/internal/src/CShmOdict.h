@@ -17,6 +17,9 @@ public:
     int createNewShmOdict(const char* name, int maxCount);
     int openExistingShmOdict(const char* name);
 
+    // False before that, and when the table was built anew with another size or its area was removed: open it again.
+    bool isOpen() const;
+
     // Bytes from the start of the object's block, or a negative code. The offset counts in the array of the dimension.
     int calcShmBlockOffset(const NObjectData::SObjectData& data, u64 byteOffset, u32 dimIndex) const;
 
@@ -24,4 +27,5 @@ public:
 
 private:
     ICLogfile* mpLogfile;
+    void* mArea = nullptr;
 };

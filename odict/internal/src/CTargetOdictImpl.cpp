@@ -125,7 +125,7 @@ int CTargetOdictImpl::initExistingShmOdict(u32 odictNo)
 
     SOdictSlot& slot = mOdicts[odictNo];
     CShmOdict& odict = view(slot);
-    if (odict.initStep() == CMemOdict::eNoBuffers) {
+    if (!odict.isOpen()) {
         const int result = odict.openExistingShmOdict(slot.name);
         trace(mpLogfile, eTraceDebug,
               "CTargetOdictImpl::initExistingShmOdict(Odict = %u): Opening SHM %s with result %i ( %s ) ", odictNo,
@@ -416,7 +416,7 @@ int CTargetOdictImpl::readWriteKnown(EAccessType type, u32 odictNo, const COdict
     if (odictNo >= mcOdictCount)
         return SHM_ODICT_NOT_FOUND;
     const SOdictSlot& slot = mOdicts[odictNo];
-    if (!slot.pShmOdict || slot.pShmOdict->initStep() == CMemOdict::eNoBuffers)
+    if (!slot.pShmOdict || !slot.pShmOdict->isOpen())
         return SHM_ODICT_ERR_INIT; // the entry can't come from this dictionary object
     u32 remaining = 0;
     return readWriteData(type, odictNo, entry, arraySubIndex, ESubIndexOffset, dimIndex, length, buffer, remaining);

@@ -26,10 +26,10 @@ void reportError(ICLogfile* log, const char* format, ...)
     const SLine line(format, arguments);
     va_end(arguments);
 
+    if (log && !log->offerText(QString::fromUtf8(line.text)))
+        return;
     printf("[z7tOdict][%i] ERR  %s \n", getpid(), line.text);
     syslog(LOG_USER | LOG_ERR, "[z7tOdict][%i] %s", getpid(), line.text);
-    if (log)
-        logText(log, QString::fromUtf8(line.text));
 }
 
 void trace(ICLogfile* log, unsigned mask, const char* format, ...)

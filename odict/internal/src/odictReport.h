@@ -4,7 +4,7 @@
 
 class ICLogfile;
 
-// To standard output, to the system log and, when there is one, to the log object.
+// To standard output, to the system log and, when there is one, to the log object, whose limit then holds for all three.
 [[gnu::format(printf, 2, 3)]] void reportError(ICLogfile* log, const char* format, ...);
 
 // To the log object alone, when it traces the mask.

@@ -62,8 +62,9 @@ TEST(ShmSetup, MakesTheMemoryOfTheControllerFromItsLayoutFiles)
     EXPECT_TRUE(second.output.contains("GLOBAL: was there, 0 of 3 blocks are new")) << second.output.toStdString();
     EXPECT_EQ(*static_cast<u32*>(data), 4711u);
 
+    ASSERT_TRUE(shmMu_initialize("ODICT9", 100, SHM_ALLOC_PERSISTANT));
     EXPECT_EQ(shmsetup({ "--remove" }).status, 0);
-    EXPECT_FALSE(shm_getHandleByName("GLOBAL"));
+    EXPECT_FALSE(shm_getHandleByName("GLOBAL") || shm_getHandleByName("ODICT9"));
     EXPECT_EQ(shmsetup({ "--remove" }).status, 0);
 }
 

@@ -31,7 +31,7 @@ public:
     static const QString cPidFileDir; // "/var/run"
 
     CDaemonApplication(int& argc, char** argv);
-    ~CDaemonApplication() override; // removes the lock file if this process wrote it
+    ~CDaemonApplication() override; // removes the lock file if it names this process
 
     // Where the application object itself reports; not owned, null for nothing.
     void setLogfile(ICLogfile* log) { mpLogfile = log; }
@@ -70,7 +70,7 @@ protected:
 private:
     void systemInit();
     void systemShutdown();
-    bool unixUpdateLockfile(int openFlags = 0);
+    void unixUpdateLockfile(int startedPid, int daemonPid);
     bool createChildResultPipe();
     void openSignalPipe();
     void closeSignalPipe();

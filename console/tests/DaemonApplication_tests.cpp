@@ -127,6 +127,45 @@ TEST(PidFile, DecidesWhoMayStart)
     }
 }
 
+TEST(PidFile, OfADeadProcessGoesToOneOfManyWhoStartAtOnce)
+{
+    Unit unit;
+    for (int round = 0; round < 30; ++round) {
+        write(unitPidFile, "4194305\n");
+        int go[2], results[2];
+        ASSERT_TRUE(::pipe(go) == 0 && ::pipe(results) == 0);
+        pid_t starters[4];
+        for (pid_t& starter : starters) {
+            if ((starter = ::fork()) != 0)
+                continue;
+            char result;
+            ::close(go[1]);
+            result = ::read(go[0], &result, 1) == 0 && unit.application.makeSingleInstance();
+            ::_exit(::write(results[1], &result, 1) == 1 ? ::pause() : 1);
+        }
+        ::close(go[1]);
+        int winners = 0;
+        char result = 0;
+        for (size_t i = 0; i < std::size(starters) && ::read(results[0], &result, 1) == 1; ++i)
+            winners += result;
+        for (const pid_t starter : starters) {
+            ::kill(starter, SIGKILL);
+            ::waitpid(starter, nullptr, 0);
+        }
+        ASSERT_EQ(winners, 1);
+    }
+}
+
+TEST(PidFile, StaysWhenItHasBecomeAnothers)
+{
+    {
+        Unit unit;
+        ASSERT_TRUE(unit.application.makeSingleInstance());
+        write(unitPidFile, "1\n");
+    }
+    EXPECT_EQ(contentOf(unitPidFile), "1\n");
+}
+
 TEST(PidFile, IsNotNeededOnAMachineThatHasNoPlaceForIt)
 {
     QFile::link("/missing/directory/unit.pid", unitPidFile); // nothing can be written there

@@ -2,6 +2,7 @@
 
 #include "CDaemonControlEvent.h"
 #include "ICLogfile.h"
+#include "SafeFile.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -12,6 +13,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <limits>
+#include <sys/file.h>
 #include <unistd.h>
 
 namespace {
@@ -45,6 +47,37 @@ int recordedPid(const QString& path)
     return pid > 0 && pid <= std::numeric_limits<pid_t>::max() ? static_cast<int>(pid) : 0;
 }
 
+// The file appears complete or not at all: an empty one would block every later start.
+bool recordPid(const QString& path, int pid)
+{
+    QString error;
+    return saveFileSafely(path, QByteArray::number(pid) + '\n',
+                          QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther, error);
+}
+
+// Held from reading the lock file to changing it. It lies on a file of its own, which stays, and which no stranger can
+// open to keep the server from starting. Who can't make that file can't write the lock file either.
+class CTurnAtLockFile
+{
+public:
+    explicit CTurnAtLockFile(const QString& pidFile)
+        : mFile(
+            ::open(QFile::encodeName(pidFile + ".turn").constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600))
+    {
+        while (mFile >= 0 && ::flock(mFile, LOCK_EX) != 0 && errno == EINTR) { }
+    }
+    ~CTurnAtLockFile()
+    {
+        if (mFile >= 0)
+            ::close(mFile);
+    }
+    CTurnAtLockFile(const CTurnAtLockFile&) = delete;
+    CTurnAtLockFile& operator=(const CTurnAtLockFile&) = delete;
+
+private:
+    int mFile;
+};
+
 } // namespace
 
 const QString CDaemonApplication::cPidFileDir = QStringLiteral("/var/run");
@@ -68,39 +101,35 @@ void CDaemonApplication::systemInit()
 void CDaemonApplication::systemShutdown()
 {
     closeSignalPipe();
-    if (mIsSingleInstance)
+    if (!mIsSingleInstance)
+        return;
+    const CTurnAtLockFile turn(mPidFile);
+    if (recordedPid(mPidFile) == ::getpid())
         QFile::remove(mPidFile);
 }
 
 bool CDaemonApplication::makeSingleInstance()
 {
-    if (QFile::exists(mPidFile)) {
+    const CTurnAtLockFile turn(mPidFile);
+    const bool existed = QFile::exists(mPidFile);
+    if (existed) {
         const int pid = recordedPid(mPidFile);
         if (pid == 0 || isAlive(pid))
             return false;
-        mIsSingleInstance = unixUpdateLockfile();
-        return mIsSingleInstance;
     }
-    // Of several that start at once only one makes the file.
-    mIsSingleInstance = unixUpdateLockfile(O_EXCL);
+    mIsSingleInstance = recordPid(mPidFile, ::getpid());
     // A machine without a writable lock directory still gets its server.
-    return mIsSingleInstance || !QFile::exists(mPidFile);
+    return mIsSingleInstance || !existed;
 }
 
-bool CDaemonApplication::unixUpdateLockfile(int openFlags)
+// Both sides of the fork call this and the first one does it, so the file never names a process that has left.
+void CDaemonApplication::unixUpdateLockfile(int startedPid, int daemonPid)
 {
-    const QByteArray path = QFile::encodeName(mPidFile);
-    const int file = ::open(path.constData(), O_WRONLY | O_CREAT | O_CLOEXEC | openFlags, 0644);
-    if (file < 0)
-        return false;
-    // Cut only after writing, and leave nothing on a full disk: an empty lock file would block every later start.
-    const QByteArray text = QByteArray::number(::getpid()) + '\n';
-    const bool written = ::write(file, text.constData(), static_cast<size_t>(text.size())) == text.size()
-                         && ::ftruncate(file, text.size()) == 0;
-    ::close(file);
-    if (!written)
-        ::unlink(path.constData());
-    return written;
+    if (!mIsSingleInstance)
+        return;
+    const CTurnAtLockFile turn(mPidFile);
+    if (recordedPid(mPidFile) == startedPid)
+        recordPid(mPidFile, daemonPid);
 }
 
 int CDaemonApplication::unixGetRunningInstancePid() const

@@ -96,12 +96,14 @@ void CDaemonApplication::daemonize(int timeoutSeconds, QString outputFile)
     const bool waitForResult = timeoutSeconds > 0 && createChildResultPipe();
 
     std::fflush(nullptr); // or both processes would print what is still buffered
+    const pid_t started = ::getpid();
     const pid_t child = ::fork();
     if (child < 0) {
         report(stderr, QStringLiteral("daemonize() : "),
                fill(tr("Could not fork process. errno = %1. -> %2"), errno, qt_error_string(errno)));
         leave(EXIT_FAILURE);
     }
+    unixUpdateLockfile(started, child > 0 ? child : ::getpid());
     if (child > 0) {
         closeAndForget(mPipeFd[1]);
         leave(waitForResult ? exitCode(waitForChildStatus(child, timeoutSeconds)) : EXIT_SUCCESS);
@@ -125,8 +127,6 @@ void CDaemonApplication::becomeDaemon(const QString& outputFile)
     redirectStandardStreams(outputFile);
 
     mIsDaemon = true;
-    if (mIsSingleInstance)
-        unixUpdateLockfile();
 }
 
 void CDaemonApplication::setDaemonChildResult(int result, QString message)

@@ -76,6 +76,19 @@ TEST(DatagramPrinter, PutsADatagramIntoOneLine)
     }
 }
 
+TEST(DatagramPrinter, GivesThePartsOfALineOneByOne)
+{
+    const Parsed parsed = parse(bytes("0336 00 00 00 00 0a000000 05000000 8e 00 01 02 0a"), false);
+    const auto* response = dynamic_cast<const CVx2DncRespWriteWideObject*>(parsed.message.get());
+    ASSERT_TRUE(response);
+    const QString command = "; moduleAddr = 0x00000005 , toggle = 0";
+    const QString header = command + " dataLen = 1 , dncStatus = 2";
+    EXPECT_EQ(CDatagramPrinter::Vx2DncCmdHdrAsStr(response), command);
+    EXPECT_EQ(CDatagramPrinter::Vx2DncRespHdrAsStr(response), header);
+    EXPECT_EQ(CDatagramPrinter::Vx2DncRespWriteParameter(response), header + " odictError = 0a");
+    EXPECT_EQ(CDatagramPrinter::Vx2DncAsString(response), header + " odictError = 0a");
+}
+
 TEST(DatagramPrinter, DumpsTheDataThatAWriteCarries)
 {
     // the name is "%s%n", which must stay what it is

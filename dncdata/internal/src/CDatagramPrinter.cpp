@@ -165,23 +165,11 @@ public:
 };
 
 template<class Messages, class Family>
-QString bodyOf(const CUdpDatagram& datagram)
+QString bodyOf(const Family& message)
 {
-    const Family& message = static_cast<const Family&>(datagram);
     QString text = CBody::of(message);
     Messages::visit(message, [&text](const auto& m) { text = CBody::of(m); });
     return text;
-}
-
-void logDevices(const CZor7SrvRespPing& ping, ICLogfile* log)
-{
-    for (int i = 0; i < ping.devCnt(); ++i) {
-        const CPingDevInfo& device = ping.deviceInfo(i);
-        log->printf(" - DevInfo %i : Serial = %i, SubIdCnt = %i, InfoMask =  0x%02x -> IsBigEndian = %s, "
-                    "integrityCheckRequired = %s",
-                    i, static_cast<int>(device.mSerialNo), device.mSubIdCount, device.mInfoMask,
-                    device.isBigEndian() ? "true" : "false", device.integrityCheckRequired() ? "true" : "false");
-    }
 }
 
 // The bytes that a message writes or has read, for the dump.
@@ -220,13 +208,13 @@ QString CDatagramPrinter::asString(const CUdpDatagram* datagram)
     const QString line = CBody::line(*datagram);
     switch (datagram->msgType()) {
     case CUdpDatagram::E_MSG_VX2_DNC:
-        return line + bodyOf<CVx2DncMessages, CVx2DncCmdHdr>(*datagram);
+        return line + Vx2DncAsString(static_cast<const CVx2DncCmdHdr*>(datagram));
     case CUdpDatagram::E_MSG_VX2_SRV:
-        return line + bodyOf<CVx2SrvMessages, CVx2SrvMsg>(*datagram);
+        return line + Vx2SrvAsString(static_cast<const CVx2SrvMsg*>(datagram));
     case CUdpDatagram::E_MSG_ZOR7_SRV:
-        return line + bodyOf<CZor7SrvMessages, CZor7SrvMsg>(*datagram);
+        return line + Zor7SrvAsStr(static_cast<const CZor7SrvMsg*>(datagram));
     case CUdpDatagram::E_MSG_ZOR7_DNC:
-        return line + bodyOf<CZor7DncMessages, CZor7DncMsg>(*datagram);
+        return line + Zor7DncAsStr(static_cast<const CZor7DncMsg*>(datagram));
     default:
         return line + QLatin1Char('.');
     }
@@ -238,17 +226,35 @@ void CDatagramPrinter::toLog(const CUdpDatagram* datagram, ICLogfile* log, const
         return;
     logText(log, prefix + asString(datagram));
 
-    if (datagram->msgType() == CUdpDatagram::E_MSG_ZOR7_SRV) {
-        const auto* message = static_cast<const CZor7SrvMsg*>(datagram);
-        if (message->cmdType() == CZor7SrvRespPing::mcCmdType)
-            logDevices(*static_cast<const CZor7SrvRespPing*>(message), log);
-    } else if (datagram->msgType() == CUdpDatagram::E_MSG_ZOR7_DNC) {
-        QByteArray data;
-        CZor7DncMessages::visit(*static_cast<const CZor7DncMsg*>(datagram),
-                                [&data](const auto& message) { data = carriedData(message); });
-        if (!data.isEmpty())
-            log->traceAsciiData(reinterpret_cast<const u8*>(data.constData()), static_cast<u16>(data.size()), prefix);
+    if (datagram->msgType() == CUdpDatagram::E_MSG_ZOR7_SRV)
+        Zor7SrvDataToLog(static_cast<const CZor7SrvMsg*>(datagram), log);
+    else if (datagram->msgType() == CUdpDatagram::E_MSG_ZOR7_DNC)
+        Zor7DncDataToLog(static_cast<const CZor7DncMsg*>(datagram), log, prefix);
+}
+
+void CDatagramPrinter::Zor7SrvDataToLog(const CZor7SrvMsg* message, ICLogfile* log)
+{
+    if (message->cmdType() == CZor7SrvRespPing::mcCmdType)
+        CZor7SrvRespPingDataToLog(static_cast<const CZor7SrvRespPing*>(message), log);
+}
+
+void CDatagramPrinter::CZor7SrvRespPingDataToLog(const CZor7SrvRespPing* ping, ICLogfile* log)
+{
+    for (int i = 0; log && i < ping->devCnt(); ++i) {
+        const CPingDevInfo& device = ping->deviceInfo(i);
+        log->printf(" - DevInfo %i : Serial = %i, SubIdCnt = %i, InfoMask =  0x%02x -> IsBigEndian = %s, "
+                    "integrityCheckRequired = %s",
+                    i, static_cast<int>(device.mSerialNo), device.mSubIdCount, device.mInfoMask,
+                    device.isBigEndian() ? "true" : "false", device.integrityCheckRequired() ? "true" : "false");
     }
+}
+
+void CDatagramPrinter::Zor7DncDataToLog(const CZor7DncMsg* message, ICLogfile* log, const QString& prefix)
+{
+    QByteArray data;
+    CZor7DncMessages::visit(*message, [&data](const auto& m) { data = carriedData(m); });
+    if (log && !data.isEmpty())
+        log->traceAsciiData(reinterpret_cast<const u8*>(data.constData()), static_cast<u16>(data.size()), prefix);
 }
 
 QString CDatagramPrinter::EZor7ErrorAsStr(EZor7Error error)
@@ -286,3 +292,43 @@ QString CDatagramPrinter::EZor7ErrorAsStr(EZor7Error error)
         return QLatin1String(clientErrors[error - E_CLIENT_HOST_ADR]);
     return QStringLiteral("0x") + hex(static_cast<u32>(error), 2);
 }
+
+// ---- The parts of the line, one by one ----
+
+#define Z7_PART(name, Message, text)                       \
+    QString CDatagramPrinter::name(const Message* message) \
+    {                                                      \
+        return text(*message);                             \
+    }
+
+Z7_PART(Zor7SrvAsStr, CZor7SrvMsg, bodyOf<CZor7SrvMessages>)
+Z7_PART(Zor7DncAsStr, CZor7DncMsg, bodyOf<CZor7DncMessages>)
+Z7_PART(Vx2SrvAsString, CVx2SrvMsg, bodyOf<CVx2SrvMessages>)
+Z7_PART(Vx2DncAsString, CVx2DncCmdHdr, bodyOf<CVx2DncMessages>)
+
+Z7_PART(Zor7DncCmdHdrAsStr, CZor7DncCmdHdr, CBody::header)
+Z7_PART(Zor7DncRespHdrAsStr, CZor7DncRespHdr, CBody::header)
+Z7_PART(Vx2DncCmdHdrAsStr, CVx2DncCmdHdr, CBody::header)
+Z7_PART(Vx2DncRespHdrAsStr, CVx2DncRespHdr, CBody::header)
+
+Z7_PART(CZor7SrvRespPingAsStr, CZor7SrvRespPing, CBody::of)
+Z7_PART(Zor7DncCmdReadObjByNameAsStr, CZor7DncCmdReadObjValByName, CBody::of)
+Z7_PART(CZor7DncCmdWriteObjValByNameAsStr, CZor7DncCmdWriteObjValByName, CBody::of)
+Z7_PART(CZor7DncCmdReadObjValByIndexAsStr, CZor7DncCmdReadObjValByIndex, CBody::of)
+Z7_PART(CZor7DncCmdWriteObjValByIndexAsStr, CZor7DncCmdWriteObjValByIndex, CBody::of)
+Z7_PART(CZor7DncCmdWriteReadObjValByIndexAsStr, CZor7DncCmdWriteReadObjValByIndex, CBody::of)
+Z7_PART(Zor7DncRespReadObjByNameAsStr, CZor7DncRespReadObjValByName, CBody::of)
+Z7_PART(CZor7DncRespWriteObjValByNameAsStr, CZor7DncRespWriteObjValByName, CBody::of)
+Z7_PART(CZor7DncRespReadObjValByIndexAsStr, CZor7DncRespReadObjValByIndex, CBody::of)
+Z7_PART(CZor7DncRespWriteObjValByIndexAsStr, CZor7DncRespWriteObjValByIndex, CBody::of)
+Z7_PART(CZor7DncRespWriteReadObjValByIndexAsStr, CZor7DncRespWriteReadObjValByIndex, CBody::of)
+Z7_PART(Vx2DncCmdExecOpCmdAsStr, CVx2DncCmdExecOpCmd, CBody::of)
+Z7_PART(Vx2DncCmdReadParameterAsStr, CVx2DncCmdReadParameter, CBody::of)
+Z7_PART(Vx2DncCmdWriteParameterAsStr, CVx2DncCmdWriteParameter, CBody::of)
+Z7_PART(Vx2DncCmdReadWideObjectAsStr, CVx2DncCmdReadWideObject, CBody::of)
+Z7_PART(Vx2DncCmdWriteWideObject, CVx2DncCmdWriteWideObject, CBody::of)
+Z7_PART(Vx2DncRespCheckOpCmdAsStr, CVx2DncRespCheckOpCmd, CBody::of)
+Z7_PART(Vx2DncRespReadParameterAsStr, CVx2DncRespReadParameter, CBody::of)
+Z7_PART(Vx2DncRespWriteParameter, CVx2DncRespWriteParameter, CBody::of)
+Z7_PART(Vx2DncRespReadWideObjectAsStr, CVx2DncRespReadWideObject, CBody::of)
+#undef Z7_PART

@@ -14,6 +14,7 @@
 #include "errortext.h"
 #include "factorrecord.h"
 #include "fpgarecords.h"
+#include "lxc40.h"
 #include "machinerecords.h"
 #include "objectwriter.h"
 #include "powerrecords.h"
@@ -117,7 +118,7 @@ constexpr OptionalModule optionalModules[] = {
     // { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
     // { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
     // { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
-    // { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
+    { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
     // { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
     { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::vx2Objects); }, 0x3500 },
 };

@@ -16,6 +16,7 @@
 #include "errortext.h"
 #include "fpga.h"
 #include "log.h"
+#include "lxc40.h"
 #include "noncyclic.h"
 #include "program.h"
 #include "qn047100001.h"
@@ -45,6 +46,7 @@ constexpr int cRestart = 77;
 struct Module {
     const char* name;
     u32 (*start)(void*);
+    const bool* option = nullptr; // of a module that runs only on request
 };
 constexpr Module cModules[] = {
     { "Errors", NDriveErrors::initModule },
@@ -56,6 +58,7 @@ constexpr Module cModules[] = {
     { "Target", TG::initModule },
     { "Cyclic", Cyclic::initModule },
     { "NCyclic", NCyclic::initModule },
+    { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
 };
 
 // A second controller would clear the images of the drives that the first one moves. The name belongs to this process
@@ -71,7 +74,8 @@ bool isOnlyController()
 u32 startModules()
 {
     for (const Module& module : cModules)
-        StartStop::QueueStartUpFunction(module.start, module.name, nullptr);
+        if (module.option == nullptr || *module.option)
+            StartStop::QueueStartUpFunction(module.start, module.name, nullptr);
     std::puts("\n\n  ... main.startup");
     const u32 error = StartStop::DoStartUp();
     if (error != 0)

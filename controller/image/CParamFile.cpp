@@ -4,13 +4,12 @@
 #include "ICXmlSettings.h"
 #include "Nz7FileNames.h"
 #include "commandline.h"
+#include "saturated.h"
 
 #include <QDateTime>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
-#include <limits>
 #include <vector>
 
 namespace {
@@ -23,18 +22,10 @@ template<typename T>
 T unscaled(double fileValue, double scale)
 {
     const long double quotient = static_cast<long double>(fileValue) / static_cast<long double>(scale);
-    if constexpr (std::is_floating_point_v<T>) {
+    if constexpr (std::is_floating_point_v<T>)
         return static_cast<T>(quotient);
-    } else {
-        using Limits = std::numeric_limits<T>;
-        if (std::isnan(quotient))
-            return 0;
-        if (quotient <= static_cast<long double>(Limits::min()))
-            return Limits::min();
-        if (quotient >= static_cast<long double>(Limits::max()))
-            return Limits::max();
-        return static_cast<T>(quotient);
-    }
+    else
+        return saturated<T>(quotient);
 }
 
 template<typename T>

@@ -13,40 +13,68 @@
 class CParamReader
 {
 public:
+    // What the file says beside a default that it gets. Only for i64 and double.
+    struct Texts {
+        const char* comment;
+        const char* unit = "";
+    };
+
     CParamReader(CParamFile* file, const QString& group) : mFile(file), mGroup(group) { }
 
     void setGroup(const QString& group) { mGroup = group; }
 
+    // For keys that older files lack: they are added too, but the result doesn't tell of it.
+    CParamReader optional() const { return *this; }
+
     template<typename T>
     T read(const char* key, std::common_type_t<T> defaultValue)
     {
-        return read<T>(key, defaultValue, false, 1.0);
+        return number<T>(key, defaultValue, false, 1.0);
     }
     // The file holds value × scale.
     template<typename T>
     T readScaled(const char* key, std::common_type_t<T> defaultValue, double scale)
     {
-        return read<T>(key, defaultValue, true, scale);
+        return number<T>(key, defaultValue, true, scale);
+    }
+    template<typename T>
+    T read(const char* key, std::common_type_t<T> defaultValue, Texts texts)
+    {
+        return number<T>(key, defaultValue, QString::fromUtf8(texts.comment), QString::fromUtf8(texts.unit), false,
+                         1.0);
+    }
+    template<typename T>
+    T readScaled(const char* key, std::common_type_t<T> defaultValue, double scale, Texts texts)
+    {
+        return number<T>(key, defaultValue, QString::fromUtf8(texts.comment), QString::fromUtf8(texts.unit), true,
+                         scale);
+    }
+    template<size_t size>
+    void readText(const char* key, char (&text)[size], const char* defaultText)
+    {
+        get(key, text, defaultText, static_cast<int>(size));
     }
     template<size_t size>
     void readText(const char* key, u16 (&text)[size], const char16_t* defaultText)
     {
-        const auto* standard = reinterpret_cast<const u16*>(defaultText);
-        const bool found =
-            mFile != nullptr && mFile->getValue(mGroup, QString::fromUtf8(key), text, standard, size, true);
-        mComplete = mComplete && found;
+        get(key, text, reinterpret_cast<const u16*>(defaultText), static_cast<int>(size));
     }
 
+    void reject() { mComplete = false; } // a value was there, but is of no use
     u32 result() const { return mComplete ? 0 : u32 { eERR_WrongParameterValue }; }
 
 private:
-    template<typename T>
-    T read(const char* key, T defaultValue, bool scaled, double scale)
+    template<typename... Arguments>
+    void get(const char* key, Arguments&&... arguments)
+    {
+        if (mFile == nullptr || !mFile->getValue(mGroup, QString::fromUtf8(key), arguments..., true))
+            mComplete = false;
+    }
+    template<typename T, typename... Form>
+    T number(const char* key, T defaultValue, const Form&... form)
     {
         T value {}; // stays 0 without a file
-        const bool found = mFile != nullptr
-                           && mFile->getValue(mGroup, QString::fromUtf8(key), value, defaultValue, scaled, scale, true);
-        mComplete = mComplete && found;
+        get(key, value, defaultValue, form...);
         return value;
     }
 

@@ -4,6 +4,7 @@
 #include "errorcodes.h"
 #include "jobdefaults.h"
 #include "realtime.h"
+#include "stageparameters.h"
 #include "startstop.h"
 #include "target.h"
 
@@ -32,6 +33,7 @@ u32 initModule(void*)
     initJumpCut(psQN_Lxc40->JC);
     StartStop::QueueShutDownFunction(closeModule, "LXC40");
 
+    loadParameter(); // the stage runs with the defaults of what is missing
     psQN_Lxc40->ActiveDrives = NoOfLXC40Drives;
     tsPDO_SPT_HDR& header = psQN_Lxc40->PDO_SPT.HDR;
     header.v_scale = header.a_scale = header.j_scale = cUnscaled;

@@ -19,30 +19,27 @@ using NShMem::group;
 using NShMem::Row;
 using NShMem::ValueName;
 
-#define BIT(mask) (BitName { __builtin_ctz(mask), #mask })
-#define VALUE(name) (ValueName { name, #name })
-#define COMMAND(code, name) VALUE(name),
-
+#define COMMAND(code, name) Z7_VALUE(name),
 constexpr ValueName commands[] = { Z7_STAGE_COMMANDS(COMMAND) };
-constexpr ValueName taskStates[] = { VALUE(eS40_Idle), VALUE(eS40_WaitMachineReady), VALUE(eS40_WaitCmd),
-                                     VALUE(eS40_DoCmd) };
+constexpr ValueName taskStates[] = { Z7_VALUE(eS40_Idle), Z7_VALUE(eS40_WaitMachineReady), Z7_VALUE(eS40_WaitCmd),
+                                     Z7_VALUE(eS40_DoCmd) };
 
-constexpr BitName hostControlBits[] = { BIT(ePCTRL_MoveOnMachineFaults), BIT(ePCTRL_HeartBeat) };
-constexpr BitName controllerStateBits[] = { BIT(ePSTATE_HeartError), BIT(ePSTATE_HeartBeat) };
+constexpr BitName hostControlBits[] = { Z7_BIT(ePCTRL_MoveOnMachineFaults), Z7_BIT(ePCTRL_HeartBeat) };
+constexpr BitName controllerStateBits[] = { Z7_BIT(ePSTATE_HeartError), Z7_BIT(ePSTATE_HeartBeat) };
 constexpr BitName commandBits[] = {
-    { 0, "eCTRL_Cmd_0" }, { 1, "eCTRL_Cmd_1" }, { 2, "eCTRL_Cmd_2" }, { 3, "eCTRL_Cmd_3" },  { 4, "eCTRL_Cmd_4" },
-    { 5, "eCTRL_Cmd_5" }, { 6, "eCTRL_Cmd_6" }, { 7, "eCTRL_Cmd_7" }, BIT(eCTRL_CmdDisable), BIT(eCTRL_CmdToggle),
+    { 0, "eCTRL_Cmd_0" }, { 1, "eCTRL_Cmd_1" }, { 2, "eCTRL_Cmd_2" }, { 3, "eCTRL_Cmd_3" },     { 4, "eCTRL_Cmd_4" },
+    { 5, "eCTRL_Cmd_5" }, { 6, "eCTRL_Cmd_6" }, { 7, "eCTRL_Cmd_7" }, Z7_BIT(eCTRL_CmdDisable), Z7_BIT(eCTRL_CmdToggle),
 };
 constexpr BitName driveStateBits[] = {
-    BIT(eFLG_Done),   BIT(eFLG_Cal),  BIT(eFLG_On),    BIT(eFLG_Err),        BIT(eFLG_Msg),
-    BIT(eFLG_Busy),   BIT(eFLG_Zero), BIT(eFLG_S_Arc), BIT(eFLG_V_Arc),      BIT(eFLG_Init),
-    BIT(eFLG_Gantry), BIT(eFLG_Gear), BIT(eFLG_Slave), BIT(eFLG_PowerAvail), BIT(eFLG_CmdToggle),
+    Z7_BIT(eFLG_Done),   Z7_BIT(eFLG_Cal),  Z7_BIT(eFLG_On),    Z7_BIT(eFLG_Err),        Z7_BIT(eFLG_Msg),
+    Z7_BIT(eFLG_Busy),   Z7_BIT(eFLG_Zero), Z7_BIT(eFLG_S_Arc), Z7_BIT(eFLG_V_Arc),      Z7_BIT(eFLG_Init),
+    Z7_BIT(eFLG_Gantry), Z7_BIT(eFLG_Gear), Z7_BIT(eFLG_Slave), Z7_BIT(eFLG_PowerAvail), Z7_BIT(eFLG_CmdToggle),
 };
 constexpr BitName focusBits[] = {
-    BIT(eFD_BN_DisablePositioning),  BIT(eFD_BN_EnableDelay),           BIT(eFD_BN_EnableMessages),
-    BIT(eFD_BN_PositioningOnly),     BIT(eFD_BN_DisablePositionLimits), BIT(eFD_BN_DisableCheckTurnOn),
-    BIT(eFD_BN_EnableInterpolation), BIT(eFD_BN_EnableVelCompensation), BIT(eFD_BN_UseFilteredPosition),
-    BIT(eFD_BN_UseEnableInput),      BIT(eFD_BN_UseStartPosition),      BIT(eFD_BN_AutoEnable),
+    Z7_BIT(eFD_BN_DisablePositioning),  Z7_BIT(eFD_BN_EnableDelay),           Z7_BIT(eFD_BN_EnableMessages),
+    Z7_BIT(eFD_BN_PositioningOnly),     Z7_BIT(eFD_BN_DisablePositionLimits), Z7_BIT(eFD_BN_DisableCheckTurnOn),
+    Z7_BIT(eFD_BN_EnableInterpolation), Z7_BIT(eFD_BN_EnableVelCompensation), Z7_BIT(eFD_BN_UseFilteredPosition),
+    Z7_BIT(eFD_BN_UseEnableInput),      Z7_BIT(eFD_BN_UseStartPosition),      Z7_BIT(eFD_BN_AutoEnable),
 };
 constexpr BitName errorBits[] = {
     { 0, "Drive_0" }, { 1, "Drive_1" }, { 2, "Drive_2" }, { 3, "Drive_3" }, { 4, "Drive_4" },
@@ -54,23 +51,23 @@ constexpr BitName driveBits[] = {
 };
 constexpr BitName headerBits[] = { { 0, "Header" } };
 constexpr BitName meanderControlBits[] = {
-    BIT(eSmooth),
-    BIT(eRotate),
-    BIT(eEnEncoderFct),
-    BIT(eEnFocus),
-    BIT(eEnDrives),
-    BIT(eME_BN_CTRL_UseParkPosition),
-    BIT(eME_BN_CTRL_Simulation),
-    BIT(eInitEncoderFct),
+    Z7_BIT(eSmooth),
+    Z7_BIT(eRotate),
+    Z7_BIT(eEnEncoderFct),
+    Z7_BIT(eEnFocus),
+    Z7_BIT(eEnDrives),
+    Z7_BIT(eME_BN_CTRL_UseParkPosition),
+    Z7_BIT(eME_BN_CTRL_Simulation),
+    Z7_BIT(eInitEncoderFct),
 };
 constexpr BitName meanderEventBits[] = {
-    BIT(eME_BN_EV_ChangeDir),
-    BIT(eME_BN_EV_EnableFocusCtrl),
-    BIT(eME_BN_EV_IncrementStep),
+    Z7_BIT(eME_BN_EV_ChangeDir),
+    Z7_BIT(eME_BN_EV_EnableFocusCtrl),
+    Z7_BIT(eME_BN_EV_IncrementStep),
 };
 constexpr BitName jumpCutControlBits[] = {
-    BIT(eJC_BN_CTRL_Continous),  BIT(eJC_BN_CTRL_Enable_A), BIT(eJC_BN_CTRL_Enable_X),
-    BIT(eJC_BN_CTRL_AutoEnable), BIT(eJC_BN_CTRL_Debug),
+    Z7_BIT(eJC_BN_CTRL_Continous),  Z7_BIT(eJC_BN_CTRL_Enable_A), Z7_BIT(eJC_BN_CTRL_Enable_X),
+    Z7_BIT(eJC_BN_CTRL_AutoEnable), Z7_BIT(eJC_BN_CTRL_Debug),
 };
 constexpr BitName directionBits[] = { { 0, "neg" } };
 constexpr BitName driveSetBits[] = {

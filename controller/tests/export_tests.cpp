@@ -154,6 +154,48 @@ TEST_F(Export, LeavesOutAModuleThatIsSwitchedOff)
     EXPECT_TRUE(dictionaries[0].objects.contains(0x1200));
 }
 
+TEST_F(Export, DescribesTheScannerStageAsHostsKnowIt)
+{
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const int without = std::exchange(NShMem::NrOfObjects, 0);
+    NCmdLine::sCmdLine.bLxc40 = true;
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const auto objects = load<NZor7Config::TMappingDictionaryMap>(CZor7ConfigFactory::createObjectServerConfig(nullptr),
+                                                                  "BrennaDictionary_V1.xml")[0]
+                             .objects;
+    EXPECT_EQ(objects.size(), without + 206);
+    const struct {
+        u32 index;
+        const char* name;
+        u32 offset, bytes, dimensions;
+    } known[] = {
+        { 0x3801, "PDO_SPT", 4, 160, 1 },
+        { 0x3802, "PDO_ACT", 164, 160, 1 },
+        { 0x3806, "CompensationTable", 1052, 1038, 1 },
+        { 0x1300, "ME_EX", 2090, 64, 1 },
+        { 0x1301, "ME_PG", 2154, 56, 1 },
+        { 0x1302, "ME_TR", 2210, 80, 1 },
+        { 0x1303, "ME_PA", 2290, 64, 1 },
+        { 0x1305, "FOCUS_DEBUG", 996, 2, 1 },
+        { 0x1306, "PixelResolution", 356, 8, 8 },
+        { 0x1307, "JC_PAR", 5782, 64, 1 },
+        { 0x1308, "JC_BUFFER", 5886, 1024, 1 },
+        { 0x1309, "JC_PG", 5846, 40, 1 },
+        { 0x1329, "result_2_high", 210, 2, 8 },
+        { 0x134F, "ME_CTRL_FLAGS", 2294, 1, 1 },
+        { 0x13A6, "ME_S", 3622, 8, 1 },
+        { 0x13AE, "ME_V", 4694, 1024, 1 },
+    };
+    for (const auto& k : known) {
+        const NZor7Config::SObjectMapping mapping = objects.value(k.index);
+        EXPECT_EQ(mapping.name, QString::asprintf("[%04X]%s", k.index, k.name));
+        EXPECT_EQ(number(mapping.object.blockId), 56u) << k.name;
+        EXPECT_EQ(number(mapping.object.offset), k.offset) << k.name;
+        EXPECT_EQ(mapping.object.size * mapping.object.arrayLength, k.bytes) << k.name;
+        EXPECT_EQ(number(mapping.object.dimCount), k.dimensions) << k.name;
+    }
+}
+
 TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)
 {
     struct Record {

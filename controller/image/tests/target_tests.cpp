@@ -1,5 +1,6 @@
 // The process image at start and stop.
 #include "CParamFile.h"
+#include "ProcessImageBlocks.h"
 #include "commandline.h"
 #include "errorcodes.h"
 #include "realtime.h"
@@ -16,26 +17,12 @@
 
 namespace {
 
-constexpr u32 cNone = 0xFFFF;
-
 struct ProcessImage : testing::Test {
     void SetUp() override
     {
         rt_sim_drive_clock();
         QDir().mkpath("/QUILLON/param");
         ASSERT_EQ(RealTime::initModule(nullptr), 0u);
-    }
-    // All blocks but one, full of what an earlier program has left there.
-    static void createBlocks(u32 missing = cNone)
-    {
-        void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
-        for (const auto& block : NShMem::ShMemBlocks) {
-            if (block.id == missing)
-                continue;
-            void* memory = shmMu_allocBlock(global, block.id, block.size);
-            ASSERT_NE(memory, nullptr);
-            std::memset(memory, 0xAA, block.size);
-        }
     }
     static void setParameter(const char* group, const char* key, u16 value)
     {

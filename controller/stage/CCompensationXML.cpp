@@ -1,0 +1,37 @@
+#include "CCompensationXML.h"
+
+#include "CDeviceFileSystem.h"
+#include "commandline.h"
+#include "log.h"
+
+#include <QFile>
+
+#include <grp.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace NLxc40 {
+
+QString compensationFilePath(const char* name)
+{
+    const QString fileName = QString::fromLocal8Bit(name);
+    if (fileName.split(QLatin1Char('/')).contains(QLatin1String(".."))) {
+        Log::trace(NCmdLine::cDebugErrors, "\nE: LXC40. compensation file outside of the parameter folder: '%s'", name);
+        return {};
+    }
+    return CDeviceFileSystem::qnConfigurationsPath() + QString::fromUtf8(NCmdLine::sCmdLine.ProjectName)
+           + QLatin1Char('/') + CDeviceFileSystem::qnRelDeviceParamPath() + fileName;
+}
+
+void handOverToUsers(const QString& path)
+{
+    constexpr uid_t cRoot = 0;
+    const QByteArray file = QFile::encodeName(path);
+    ::chmod(file.constData(), 0666);
+    if (const group* staff = ::getgrnam("staff")) {
+        const int result = ::chown(file.constData(), cRoot, staff->gr_gid);
+        Q_UNUSED(result) // fails for everybody but root, and the file serves all the same
+    }
+}
+
+} // namespace NLxc40

@@ -1,0 +1,12 @@
+// The corrections of one axis: from a file of measured points into a table with an even grid, and from there into the
+// drive, which applies them itself. A drive without a CompensationFileName is left alone.
+#pragma once
+
+#include "NTypes.h"
+
+namespace NLxc40 {
+
+// Fills the table in InitPar. eERR_CompensationFileNotFound when the file can't be read; a missing one is created.
+u32 readCompensationFile(u16 drive);
+
+} // namespace NLxc40

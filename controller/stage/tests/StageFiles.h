@@ -1,0 +1,38 @@
+// A machine on which the scanner stage can start, with its files: no board, and no cycle.
+#pragma once
+
+#include "CParamFile.h"
+#include "ProcessImageBlocks.h"
+#include "TestFiles.h"
+#include "commandline.h"
+#include "errorcodes.h"
+#include "lxc40.h"
+#include "realtime.h"
+#include "target.h"
+
+constexpr i64 cIncrement = i64 { 1 } << 32;
+
+struct StageFiles : testing::Test {
+    void SetUp() override
+    {
+        rt_sim_drive_clock();
+        QDir().mkpath("/QUILLON/param");
+        ASSERT_EQ(RealTime::initModule(nullptr), 0u);
+        createBlocks();
+        TG::initModule(nullptr); // tells that it has written its defaults
+    }
+
+    template<typename T>
+    static void setParameter(const char* group, const char* key, T value)
+    {
+        CParamFile file;
+        file.openParamFile(true, "user.xml", true);
+        if constexpr (std::is_pointer_v<T>)
+            file.setValue(group, key, value, 0);
+        else
+            file.setValue<T>(group, key, value, false, 1.0);
+    }
+};
+
+// gtest takes references, and the fields of packed records aren't aligned.
+#define EXPECT_FIELD(field, expected) EXPECT_EQ(+(field), expected)

@@ -20,6 +20,10 @@ public:
     static QString logPath(bool create);         // "/QUILLON/log/"
     static QString constConfigPath(bool create); // "/opt/QUILLON/etc/conf/": what comes with the installation
 
+    // On a PC, appdataPath() and the two below it lie in the user's own directory, which this function names. The PC
+    // client sets it when it is loaded.
+    static void setAppdataRoot(QString (*root)());
+
     // Makes a missing directory, with its parents, for owner and group to write to. What an administrator set stays. A
     // failure shows when something is written there.
     static void createDirectory(const QString& path);

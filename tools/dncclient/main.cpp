@@ -1,18 +1,22 @@
 // A small client of the object server: reads and writes one object of a controller, by index or by name.
 
 #include "CDatagramPrinter.h"
-#include "CZor7DncMsg.h"
-#include "CZor7SrvMsg.h"
-#include "Client.h"
 #include "Fill.h"
+#include "ICDncClient.h"
+#include "ICLogfile.h"
 #include "Value.h"
 
 #include <QCoreApplication>
 #include <QTextStream>
 
+#include <memory>
+
+using namespace NZor7Comm;
+
 namespace {
 
 constexpr u16 objectServerPort = 0x3603;
+constexpr int timeoutMs = 2000;
 
 enum EExitStatus { eDone = 0, eFailed = 1, eWrongUsage = 2 };
 
@@ -30,130 +34,88 @@ int fail(const QString& text, int status = eFailed)
     return status;
 }
 
-// An object of the device; each operation is one exchange or several, and false when it failed.
-class Object
+// The commands; each returns the exit status.
+class Controller
 {
 public:
-    Object(Client& client, const QString& text) : mClient(client), mName(text.toLatin1())
+    Controller(const QHostAddress& host, u16 port) : mHost(host), mPort(port) { }
+
+    // Before any command: the answer to a ping tells whether the server works with checksums.
+    int greet()
     {
-        mIndex = text.toUInt(&mIsIndex, 0);
+        if (const EZor7Error status = mpClient->ping(mHost, mPort, 0, mServer, timeoutMs))
+            return fail(reason(status));
+        mChecksums = mServer.deviceInfos.value(0).integrityCheckRequired();
+        return eDone;
     }
 
-    bool read(QByteArray& value)
+    int describe()
     {
-        u32 next = 0;
-        do {
-            if (!(mIsIndex ? readPart<CZor7DncCmdReadObjValByIndex, CZor7DncRespReadObjValByIndex>(next, value)
-                           : readPart<CZor7DncCmdReadObjValByName, CZor7DncRespReadObjValByName>(next, value)))
-                return false;
-        } while (next != 0);
-        return true;
-    }
-
-    bool write(const QByteArray& value)
-    {
-        int written = 0;
-        while (written < value.size()) {
-            const int part = mIsIndex ? writePart<CZor7DncCmdWriteObjValByIndex>(written, value.mid(written))
-                                      : writePart<CZor7DncCmdWriteObjValByName>(written, value.mid(written));
-            if (part == 0)
-                return false;
-            written += part;
+        mOut << mServer.idString << '\n';
+        for (const CPingDevInfo& device : qAsConst(mServer.deviceInfos)) {
+            mOut << "serial number " << device.mSerialNo << ", " << device.mSubIdCount << " drives"
+                 << (device.integrityCheckRequired() ? ", checksums required" : "") << '\n';
         }
-        return true;
+        return eDone;
     }
 
-    QString error() const { return mError; }
+    int read(const QString& object)
+    {
+        QByteArray value;
+        if (const EZor7Error status = get(object, value))
+            return fail(object + ": " + reason(status));
+        mOut << object << " = " << valueToText(value) << '\n';
+        return eDone;
+    }
+
+    int write(const QString& object, const QString& text)
+    {
+        QByteArray before; // how long is it?
+        if (const EZor7Error status = get(object, before))
+            return fail(object + ": " + reason(status));
+        QByteArray value;
+        if (!valueFromText(text, before.size(), value))
+            return fail(fill("%1 has %2 bytes, \"%3\" is no value for it", object, before.size(), text), eWrongUsage);
+        if (const EZor7Error status = set(object, value))
+            return fail(object + ": " + reason(status));
+        return read(object);
+    }
 
 private:
-    void address(CZor7DncCmdReadObjValByIndex& command) const { command.setIndex(mIndex); }
-    void address(CZor7DncCmdWriteObjValByIndex& command) const { command.setIndex(mIndex); }
-    void address(CZor7DncCmdReadObjValByName& command) const { command.setName(mName.constData()); }
-    void address(CZor7DncCmdWriteObjValByName& command) const { command.setName(mName.constData()); }
-
-    template<class Command, class Response>
-    bool readPart(u32& next, QByteArray& value)
+    EZor7Error get(const QString& object, QByteArray& value)
     {
-        Command command;
-        address(command);
-        command.setSubIndex(next);
-        const std::unique_ptr<CUdpDatagram> answer = ask(command);
-        const auto* response = dynamic_cast<const Response*>(answer.get());
-        if (!response)
-            return false;
-        value += response->data();
-        next = response->nextSubIndex();
-        if (next == 0 || !response->data().isEmpty())
-            return true;
-        mError = "the server promises more data and sends none";
-        return false;
+        bool isIndex = false;
+        u32 index = object.toUInt(&isIndex, 0);
+        return isIndex
+                   ? mpClient->getArrayValueByIndex({}, mHost, mPort, index, 0, 0, mChecksums, timeoutMs, value)
+                   : mpClient->getArrayValueByName({}, mHost, mPort, object, 0, 0, mChecksums, timeoutMs, value, index);
     }
 
-    template<class Command>
-    int writePart(int offset, const QByteArray& data)
+    EZor7Error set(const QString& object, const QByteArray& value)
     {
-        Command command;
-        address(command);
-        command.setSubIndex(u32(offset));
-        const int size = command.setData(data);
-        return ask(command) ? size : 0;
+        bool isIndex = false;
+        u32 index = object.toUInt(&isIndex, 0);
+        return isIndex
+                   ? mpClient->setArrayValueByIndex({}, mHost, mPort, index, 0, value, mChecksums, timeoutMs)
+                   : mpClient->setArrayValueByName({}, mHost, mPort, object, 0, value, mChecksums, timeoutMs, index);
     }
 
-    std::unique_ptr<CUdpDatagram> ask(CUdpDatagram& command)
+    QString reason(EZor7Error status) const
     {
-        std::unique_ptr<CUdpDatagram> answer = mClient.ask(command);
-        const auto* header = dynamic_cast<const CZor7DncRespHdr*>(answer.get());
-        if (header && header->status() == NZor7Comm::E_NONE)
-            return answer;
-        mError = header   ? "the server refuses: " + CDatagramPrinter::EZor7ErrorAsStr(header->status())
-                 : answer ? "unexpected answer: " + answer->msgStr()
-                          : mClient.error();
-        return nullptr;
+        if (status == E_CLIENT_TIMEOUT)
+            return fill("no answer from %1, port 0x%2", mHost.toString(), hex(mPort, 4));
+        return (status < E_CLIENT_HOST_ADR ? "the server refuses: " : "the exchange failed: ")
+               + CDatagramPrinter::EZor7ErrorAsStr(status);
     }
 
-    Client& mClient;
-    const QByteArray mName;
-    u32 mIndex = 0;
-    bool mIsIndex = false;
-    QString mError;
+    const QHostAddress mHost;
+    const u16 mPort;
+    const std::unique_ptr<ICLogfile> mpLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0) };
+    const std::unique_ptr<ICDncClient> mpClient { ICDncClient::createClient(mpLog.get()) };
+    ICDncClient::CPingResult mServer;
+    bool mChecksums = false;
+    QTextStream mOut { stdout };
 };
-
-int ping(Client& client, QTextStream& out)
-{
-    CZor7SrvCmdPing command;
-    const std::unique_ptr<CUdpDatagram> answer = client.ask(command);
-    const auto* response = dynamic_cast<const CZor7SrvRespPing*>(answer.get());
-    if (!response)
-        return fail(answer ? "unexpected answer: " + answer->msgStr() : client.error());
-    out << response->idString() << '\n';
-    for (const CPingDevInfo& device : response->deviceInfos()) {
-        out << "serial number " << device.mSerialNo << ", " << device.mSubIdCount << " drives"
-            << (device.integrityCheckRequired() ? ", checksums required" : "") << '\n';
-    }
-    return eDone;
-}
-
-int read(Object& object, const QString& name, QTextStream& out)
-{
-    QByteArray value;
-    if (!object.read(value))
-        return fail(name + ": " + object.error());
-    out << name << " = " << valueToText(value) << '\n';
-    return eDone;
-}
-
-int write(Object& object, const QString& name, const QString& text, QTextStream& out)
-{
-    QByteArray before; // how long is it?
-    if (!object.read(before))
-        return fail(name + ": " + object.error());
-    QByteArray value;
-    if (!valueFromText(text, before.size(), value))
-        return fail(fill("%1 has %2 bytes, \"%3\" is no value for it", name, before.size(), text), eWrongUsage);
-    if (!object.write(value))
-        return fail(name + ": " + object.error());
-    return read(object, name, out);
-}
 
 } // namespace
 
@@ -173,11 +135,10 @@ int main(int argc, char* argv[])
         return eWrongUsage;
     }
 
-    QTextStream out(stdout);
-    Client client(address, port);
+    Controller controller(address, port);
+    if (const int status = controller.greet())
+        return status;
     if (command == "ping")
-        return ping(client, out);
-    const QString name = arguments.at(2);
-    Object object(client, name);
-    return command == "read" ? read(object, name, out) : write(object, name, arguments.at(3), out);
+        return controller.describe();
+    return command == "read" ? controller.read(arguments.at(2)) : controller.write(arguments.at(2), arguments.at(3));
 }

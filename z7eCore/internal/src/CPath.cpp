@@ -12,6 +12,8 @@ const QString CPath::CPATH_CCONF = QStringLiteral("etc/conf/");
 
 namespace {
 
+QString (*appdataRoot)() = nullptr; // null on a controller
+
 bool isSeparator(QChar c)
 {
     return c == '/' || c == QDir::separator();
@@ -28,7 +30,12 @@ QString directory(const QString& path, bool create)
 
 QString CPath::appdataPath()
 {
-    return "/" + CPATH_COMPANY;
+    return (appdataRoot ? appdataRoot() : "/") + CPATH_COMPANY;
+}
+
+void CPath::setAppdataRoot(QString (*root)())
+{
+    appdataRoot = root;
 }
 
 QString CPath::configPath(bool create)

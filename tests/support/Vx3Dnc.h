@@ -1,4 +1,4 @@
-// The running program, and a machine with a small dictionary for it.
+// The running object server, and a machine with a small dictionary for it.
 #pragma once
 
 #include "TestFiles.h"
@@ -56,7 +56,7 @@ protected:
     static constexpr char mcDictionary[] = "/tmp/dictionary.xml";
     static constexpr int mcSemaphore = 12;
 
-    Machine()
+    explicit Machine(const QByteArray& moreObjects = {})
     {
         for (const u32 mailbox : { 52, 56 })
             shmMu_allocBlock(shm_getHandleByName("GLOBAL"), mailbox, 16);
@@ -71,9 +71,9 @@ protected:
                       + object("0105", "NoOfDrives", 8, "UNIT_U32") + object("0300", "MachineName", 16, "UNIT_STRING32")
                       + object("0b00", "%3%1%n", 100, "UNIT_U16") + object("0b01", "Protected", 104, "UNIT_U16", 1, 5)
                       + object("3801", "Commands", 200, "UNIT_U32", 40) + object("3802", "Answers", 400, "UNIT_U32", 40)
-                      + object("0a03", "WriteSemaphor", mcSemaphore, "UNIT_U8") + "</Block><Block id='56'>"
-                      + object("1310", "StageMailbox", 0, "UNIT_U8", 16) + "</Block><Block id='52'>"
-                      + object("1410", "CncMailbox", 0, "UNIT_U8", 16)
+                      + object("0a03", "WriteSemaphor", mcSemaphore, "UNIT_U8") + moreObjects
+                      + "</Block><Block id='56'>" + object("1310", "StageMailbox", 0, "UNIT_U8", 16)
+                      + "</Block><Block id='52'>" + object("1410", "CncMailbox", 0, "UNIT_U8", 16)
                       + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>");
         requireChecksums(false);
     }
@@ -99,7 +99,6 @@ protected:
     }
     u8 semaphore() const { return __atomic_load_n(mpBlock + mcSemaphore, __ATOMIC_ACQUIRE); }
 
-private:
     static QByteArray object(const QByteArray& index, const QByteArray& name, int offset, const QByteArray& unit,
                              int arrayLength = 1, int level = 1)
     {
@@ -108,6 +107,7 @@ private:
                + QByteArray::number(arrayLength) + "</ArrayLength></Object>";
     }
 
+private:
     const int mRemoved = shm_remove("GLOBAL"); // of the test before, when several run on one machine
     u8* const mpBlock =
         static_cast<u8*>(shmMu_allocBlock(shmMu_initialize("GLOBAL", 8192, SHM_ALLOC_PERSISTANT), 7, 4096));

@@ -1,0 +1,103 @@
+#include "CClientUdpThreadImpl.h"
+
+using namespace NZor7Comm;
+
+namespace {
+constexpr int startLimitMs = 3000;
+constexpr int blockingMarginMs = 100; // for the order's own time-out to arrive
+} // namespace
+
+EZor7Error CBlockingSync::execBlocking(const QHostAddress& aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
+                                       CUdpDatagram** apResp, bool aIntegrityCheckRequired, int aExecTimeoutMs)
+{
+    if (apCmd) {
+        mTrace(traceDebugRequests, "execBlocking() : Server %1:0x%2 : Sending %3 with %4 ms timeout.", aDestHost,
+               SPortText { aDestPort }, apCmd, aExecTimeoutMs);
+    }
+    const CClientCallback callback(this, "1blockingRespReceived(NZor7Comm::EZor7Error,CUdpDatagram*,void*)",
+                                   reinterpret_cast<void*>(mOutcome.beginCall()));
+    mThread.execNonBlocking(aDestHost, aDestPort, apCmd, callback, false, aIntegrityCheckRequired, aExecTimeoutMs);
+
+    std::optional<SOutcome> outcome = mOutcome.await(aExecTimeoutMs, blockingMarginMs);
+    mTrace(traceDebugRequests,
+           outcome ? "execBlocking() : Wakeup with response." : "execBlocking() : Wakeup with timeout !");
+    *apResp = outcome ? outcome->response.release() : nullptr;
+    return outcome ? outcome->status : E_CLIENT_TIMEOUT;
+}
+
+void CBlockingSync::blockingRespReceived(EZor7Error aStatus, CUdpDatagram* apResp, void* apData)
+{
+    mTrace(traceDebugRequests, "blockingRespReceived() : Response is received !");
+    mOutcome.put(reinterpret_cast<std::uintptr_t>(apData), { aStatus, std::unique_ptr<CUdpDatagram>(apResp) });
+}
+
+ICClientUdpThread* ICClientUdpThread::createThread(const NClientUdpHandler::SConfig& handlerConfig,
+                                                   const NClientOrder::SConfig& orderConfig, ICLogfile* logfile)
+{
+    return new CClientUdpThreadImpl(handlerConfig, orderConfig, logfile);
+}
+
+CClientUdpThreadImpl::CClientUdpThreadImpl(const NClientUdpHandler::SConfig& handlerConfig,
+                                           const NClientOrder::SConfig& orderConfig, ICLogfile* log)
+    : mHandlerConfig(handlerConfig),
+      mOrderConfig(orderConfig),
+      mTrace(log, "CClientUdpThreadImpl"),
+      mBlockingSync(*this, log)
+{
+    mTrace(eTraceDebugItems, "CClientUdpThreadImpl::constructor() :  Start.");
+    mInbox.moveToThread(this);
+    mBlockingSync.moveToThread(this);
+    setObjectName("UDP client");
+    start(InheritPriority);
+    if (mReady.tryAcquire(1, startLimitMs))
+        mTrace(eTraceSteps, "CClientUdpThreadImpl::constructor() : Udp handler is initialized -> leaving constructor.");
+    else
+        mTrace.always("CClientUdpThreadImpl::constructor() ERROR : Udp handler is not initialized within %1 ms !",
+                      startLimitMs);
+}
+
+CClientUdpThreadImpl::~CClientUdpThreadImpl()
+{
+    exit(0);
+    wait();
+    const std::lock_guard lock(mBlockingMutex); // a call that still waits ends by its own time-out
+    mTrace(eTraceDebugItems, "CClientUdpThreadImpl::destructor() :  Exit.");
+}
+
+void CClientUdpThreadImpl::run()
+{
+    mTrace(eTraceDebugItems, "CClientUdpThread::run() :  Start.");
+    mpHandler.reset(ICClientUdpHandler::createUdpHandler(mHandlerConfig, mOrderConfig, mTrace.log()));
+    setPriority(HighPriority);
+    mReady.release();
+    mTrace(eTraceDebugItems, "CClientUdpThread::run() : Handler initialized. Starting event loop ...");
+    exec();
+    mpHandler.reset();
+    mTrace(eTraceSteps, "CClientUdpThread::run() : Event loop finisched. Leaving Thread context.");
+}
+
+void CClientUdpThreadImpl::execNonBlocking(QHostAddress aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
+                                           const CClientCallback& arCallBack, bool aIsBroadcast,
+                                           bool aIntegrityCheckRequired, int aExecTimeoutMs)
+{
+    QMetaObject::invokeMethod(
+        &mInbox,
+        [=, command = std::unique_ptr<CUdpDatagram>(apCmd)]() mutable {
+            mpHandler->execNonBlocking(aDestHost, aDestPort, command.release(), arCallBack, aIsBroadcast,
+                                       aIntegrityCheckRequired, aExecTimeoutMs);
+        },
+        Qt::QueuedConnection);
+}
+
+EZor7Error CClientUdpThreadImpl::execBlocking(QHostAddress aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
+                                              CUdpDatagram** apResp, bool aIntegrityCheckRequired, int aExecTimeoutMs)
+{
+    const std::lock_guard lock(mBlockingMutex);
+    return mBlockingSync.execBlocking(aDestHost, aDestPort, apCmd, apResp, aIntegrityCheckRequired, aExecTimeoutMs);
+}
+
+void CClientUdpThreadImpl::setDncTraceFile(QString aFileName)
+{
+    QMetaObject::invokeMethod(
+        &mInbox, [=] { mpHandler->dncTrace(aFileName); }, Qt::QueuedConnection);
+}

@@ -1,24 +1,14 @@
-#include <QProcess>
-
 #include <gtest/gtest.h>
 
+#include "RunProgram.h"
 #include "TestFiles.h"
 #include "z7tShm.h"
 
 namespace {
 
-struct SResult {
-    int status;
-    QString output;
-    QString errors;
-};
-
-SResult shmsetup(const QStringList& arguments)
+SProgramResult shmsetup(const QStringList& arguments)
 {
-    QProcess process;
-    process.start(PROGRAM_DIR "/shmsetup", arguments);
-    EXPECT_TRUE(process.waitForFinished());
-    return { process.exitCode(), process.readAllStandardOutput(), process.readAllStandardError() };
+    return runProgram(PROGRAM_DIR "/shmsetup", arguments);
 }
 
 QString layoutFile(const QString& path, const QByteArray& areas)
@@ -47,7 +37,7 @@ TEST(ShmSetup, MakesTheMemoryOfTheControllerFromItsLayoutFiles)
     layoutFile(directory + "shm_zf4.xml", area("ZFBUS4", block(1, 4096)));
     layoutFile(directory + "ETHCAT.xml", area("ETHCAT", block(0, 4096)));
 
-    const SResult first = shmsetup({});
+    const SProgramResult first = shmsetup({});
     EXPECT_EQ(first.status, 0) << first.errors.toStdString();
     EXPECT_TRUE(first.output.contains("GLOBAL: made, 3 of 3 blocks are new")) << first.output.toStdString();
     void* global = shm_getHandleByName("GLOBAL");
@@ -57,7 +47,7 @@ TEST(ShmSetup, MakesTheMemoryOfTheControllerFromItsLayoutFiles)
 
     // Again, while a program works with the memory.
     *static_cast<u32*>(data) = 4711;
-    const SResult second = shmsetup({});
+    const SProgramResult second = shmsetup({});
     EXPECT_EQ(second.status, 0);
     EXPECT_TRUE(second.output.contains("GLOBAL: was there, 0 of 3 blocks are new")) << second.output.toStdString();
     EXPECT_EQ(*static_cast<u32*>(data), 4711u);
@@ -70,8 +60,8 @@ TEST(ShmSetup, MakesTheMemoryOfTheControllerFromItsLayoutFiles)
 
 TEST(ShmSetup, PutsTheBlocksOfSeveralFilesIntoOneArea)
 {
-    const SResult result = shmsetup({ layoutFile("/tmp/a.xml", area("SHARED", block(1, 100))),
-                                      layoutFile("/tmp/b.xml", area("SHARED", block(2, 70000))) });
+    const SProgramResult result = shmsetup({ layoutFile("/tmp/a.xml", area("SHARED", block(1, 100))),
+                                             layoutFile("/tmp/b.xml", area("SHARED", block(2, 70000))) });
     EXPECT_EQ(result.status, 0) << result.errors.toStdString();
     EXPECT_EQ(shmMu_countBlocks(shm_getHandleByName("SHARED")), 2);
 }
@@ -84,7 +74,7 @@ TEST(ShmSetup, SaysWhatIsWrongAndLeavesTheMemoryAlone)
     const QString grown = layoutFile("/tmp/grown.xml", area("GOOD", block(1, 100) + block(2, 100000)));
 
     const auto expectFailure = [](const QStringList& arguments, int status, const char* message) {
-        const SResult result = shmsetup(arguments);
+        const SProgramResult result = shmsetup(arguments);
         EXPECT_EQ(result.status, status) << message;
         EXPECT_TRUE(result.errors.contains(message)) << result.errors.toStdString();
     };

@@ -5,10 +5,10 @@
 #include <QTextStream>
 
 #include <benchmark/benchmark.h>
-#include <ctime>
 #include <memory>
 
 #include "CZor7ConfigFactory.h"
+#include "ProcessorTime.h"
 
 namespace {
 
@@ -60,14 +60,6 @@ void load(const QString& path)
         || reader->confData().value<NZor7Config::TMappingDictionaryMap>()[0].objects.size() != cObjects) {
         qFatal("the file doesn't load: %s", qPrintable(reader->lastErrorMessage()));
     }
-}
-
-template<typename Work>
-double processorSeconds(Work&& work)
-{
-    const std::clock_t start = std::clock();
-    work();
-    return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
 // "ratio" is the processor time of loading against that of parsing alone, and should stay below 1.5. Both take turns,

@@ -12,6 +12,13 @@
 constexpr char settingsFile[] = "/opt/QUILLON/etc/conf/vx3Dnc.xml";
 constexpr char logFile[] = "/QUILLON/log/vx3Dnc.log";
 
+inline void requireChecksums(bool on)
+{
+    writeFile(settingsFile, QByteArray("<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired "
+                                       "Type='BOOLEAN'>")
+                                + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+}
+
 // In the foreground, so that its exit status also tells of leaks and the like. What it prints goes to a file: a pipe
 // that nobody reads would stop it.
 class Vx3Dnc
@@ -76,13 +83,6 @@ protected:
                       + "</Block><Block id='52'>" + object("1410", "CncMailbox", 0, "UNIT_U8", 16)
                       + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>");
         requireChecksums(false);
-    }
-
-    static void requireChecksums(bool on)
-    {
-        writeFile(settingsFile, QByteArray("<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired "
-                                           "Type='BOOLEAN'>")
-                                    + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
     }
 
     template<class T>

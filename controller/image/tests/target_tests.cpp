@@ -1,43 +1,10 @@
 // The process image at start and stop.
-#include "CParamFile.h"
-#include "ProcessImageBlocks.h"
+#include "ProcessImage.h"
+#include "TestFiles.h"
 #include "commandline.h"
 #include "errorcodes.h"
-#include "realtime.h"
-#include "shmem.h"
-#include "target.h"
-#include "z7tShm.h"
 
-#include <gtest/gtest.h>
-
-#include <QDir>
-
-#include <cstring>
 #include <unistd.h>
-
-namespace {
-
-struct ProcessImage : testing::Test {
-    void SetUp() override
-    {
-        rt_sim_drive_clock();
-        QDir().mkpath("/QUILLON/param");
-        ASSERT_EQ(RealTime::initModule(nullptr), 0u);
-    }
-    static void setParameter(const char* group, const char* key, u16 value)
-    {
-        CParamFile file;
-        file.openParamFile(true, "parameter.xml", true);
-        file.setValue(group, key, value, false, 1.0);
-    }
-    static u32 restart()
-    {
-        TG::closeModule();
-        return TG::initModule(nullptr);
-    }
-};
-
-} // namespace
 
 TEST_F(ProcessImage, NeedsASecondStartAfterItHasCompletedTheParameters)
 {
@@ -56,6 +23,10 @@ TEST_F(ProcessImage, NeedsASecondStartAfterItHasCompletedTheParameters)
     EXPECT_EQ(TG::psMachineData->Paramized, 1u);
     EXPECT_EQ(TG::psProgramData->eO0A01_State, 0u);
     EXPECT_EQ(TG::psProgramConfig->VX2SERVER.reserved[115], 0);
+
+    const QByteArray completed = readFile("/QUILLON/param/parameter.xml");
+    TG::closeModule();
+    EXPECT_TRUE(readFile("/QUILLON/param/parameter.xml") == completed);
 }
 
 TEST_F(ProcessImage, HasAtMostEightDrivesAllOfTheOlderFamily)

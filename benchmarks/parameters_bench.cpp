@@ -1,0 +1,92 @@
+// Loading the controller's 4,700 parameters next to what the XML parser and writer alone take on the same file.
+#include "CParamFile.h"
+#include "ProcessorTime.h"
+#include "shmem.h"
+#include "target.h"
+#include "z7tShm.h"
+
+#include <QDir>
+#include <QDomDocument>
+#include <QFile>
+
+#include <benchmark/benchmark.h>
+
+#include <cstdio>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+const QString fileName = QStringLiteral("parameter.xml");
+
+void createMemory()
+{
+    QDir().mkpath(CParamFile::path(true, QString()));
+    void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
+    for (const auto& block : NShMem::ShMemBlocks)
+        shmMu_allocBlock(global, block.id, block.size);
+}
+
+// What the loading prints would bury the results.
+class Silence
+{
+public:
+    Silence() { redirectTo(open("/dev/null", O_WRONLY)); }
+    ~Silence() { redirectTo(mOutput); }
+
+private:
+    static void redirectTo(int file)
+    {
+        std::fflush(stdout);
+        dup2(file, STDOUT_FILENO);
+        close(file);
+    }
+    const int mOutput = dup(STDOUT_FILENO);
+};
+
+u32 load()
+{
+    CParamFile file;
+    file.openParamFile(true, fileName, true);
+    TG::pcParamFile = &file;
+    const u32 result = TG::LoadParameter();
+    TG::pcParamFile = nullptr;
+    return result;
+}
+
+void parseAndWrite()
+{
+    QFile file(CParamFile::path(true, fileName));
+    QFile copy(file.fileName() + ".copy");
+    QDomDocument document;
+    if (!file.open(QIODevice::ReadOnly) || !document.setContent(&file) || !copy.open(QIODevice::WriteOnly))
+        qFatal("the file doesn't parse");
+    copy.write(document.toByteArray());
+}
+
+// Both ratios are processor time against that of parsing and writing once, and should stay below 3. All three take
+// turns, so that a busy machine slows them alike.
+void loadParameters(benchmark::State& state)
+{
+    createMemory();
+    const Silence silence;
+    double completing = 0, loading = 0, reference = 0;
+    for (auto _ : state) {
+        QFile::remove(CParamFile::path(true, fileName));
+        const double seconds = processorSeconds(load);
+        completing += seconds;
+        loading += processorSeconds([] {
+            if (load() != 0)
+                qFatal("the file isn't complete");
+        });
+        reference += processorSeconds(parseAndWrite);
+        state.SetIterationTime(seconds);
+    }
+    state.counters["first_start_ratio"] = completing / reference;
+    state.counters["second_start_ratio"] = loading / reference;
+}
+BENCHMARK(loadParameters)->UseManualTime()->Iterations(30)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+BENCHMARK_MAIN();

@@ -27,9 +27,9 @@ bool isXmlName(const QString& name)
            && std::all_of(name.begin(), name.end(), isAllowed);
 }
 
-bool isGroup(const QDomElement& element)
+bool isGroup(CElementIndex& child)
 {
-    return !element.hasAttribute(ATTR_SETTINGS_TYPE);
+    return !child.element().hasAttribute(ATTR_SETTINGS_TYPE);
 }
 
 bool isValue(const QDomElement& element)
@@ -43,12 +43,12 @@ QStringList groupNames(QString path)
 }
 
 // The element of that key and type, else one without a type. With `anyType` the last choice is a value of another type.
-QDomElement findValue(const QDomElement& group, const QString& key, const QString& type, bool anyType)
+QDomElement findValue(CElementIndex& group, const QString& key, const QString& type, bool anyType)
 {
     QDomElement untyped;
     QDomElement otherType;
-    for (QDomElement element = group.firstChildElement(key); !element.isNull();
-         element = element.nextSiblingElement(key)) {
+    for (CElementIndex& child : group.children(key)) {
+        const QDomElement& element = child.element();
         if (!isValue(element))
             continue;
         const QString found = element.attribute(ATTR_SETTINGS_TYPE);
@@ -150,29 +150,36 @@ void CXmlSettingsImpl::startEmpty(const QString& version)
 
 // Finding entries
 
-QDomElement CXmlSettingsImpl::findGroup(const QStringList& path, bool create)
+CElementIndex* CXmlSettingsImpl::findGroup(const QString& path, bool create)
 {
-    QDomElement group = mFile.domDocument().documentElement();
-    for (const QString& name : path) {
-        QDomElement next = group.firstChildElement(name);
-        while (!next.isNull() && !isGroup(next))
-            next = next.nextSiblingElement(name);
-        if (next.isNull()) {
-            if (!create)
-                return QDomElement();
-            next = mFile.domDocument().createElement(name);
-            group.appendChild(next);
-        }
-        group = next;
+    if (CElementIndex* known = mGroups.value(path))
+        return known;
+    const QStringList names = groupNames(path);
+    const bool isWritable = std::all_of(names.begin(), names.end(), isXmlName);
+    if (create && !isWritable)
+        return nullptr;
+    if (mRoot.element().isNull())
+        mRoot = CElementIndex(mFile.domDocument().documentElement());
+
+    CElementIndex* group = &mRoot;
+    for (const QString& name : names) {
+        CElementIndex::TChildren& candidates = group->children(name);
+        const auto next = std::find_if(candidates.begin(), candidates.end(), isGroup);
+        if (next == candidates.end() && !create)
+            return nullptr;
+        group = next != candidates.end() ? &*next : &group->append(name);
     }
+    if (isWritable)
+        mGroups.insert(path, group);
     return group;
 }
 
 bool CXmlSettingsImpl::findText(const QString& group, const QString& key, const QString& type, QString& text)
 {
-    if (key.isEmpty()) // would find every element
+    CElementIndex* parent = findGroup(group, false);
+    if (parent == nullptr)
         return false;
-    const QDomElement element = findValue(findGroup(groupNames(group), false), key, type, false);
+    const QDomElement element = findValue(*parent, key, type, false);
     if (element.isNull())
         return false;
     text = element.text();
@@ -278,16 +285,17 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, unsigned short* buff
 
 bool CXmlSettingsImpl::store(const QString& group, const QString& key, const SEntry& entry, bool saveNow)
 {
-    const QStringList path = groupNames(group);
-    if (!isXmlName(key) || !std::all_of(path.begin(), path.end(), isXmlName) || (saveNow && refusesChanges()))
+    if (!isXmlName(key) || (saveNow && refusesChanges()))
+        return false;
+    CElementIndex* parent = findGroup(group, true);
+    if (parent == nullptr)
         return false;
     CDomDoc document = mFile.domDocument();
-    QDomElement parent = findGroup(path, true);
-    QDomElement element = findValue(parent, key, entry.type, true);
-    if (element.isNull()) {
-        element = document.createElement(key);
-        parent.appendChild(element);
-    }
+    QDomElement element = findValue(*parent, key, entry.type, true);
+    if (element.isNull())
+        element = parent->append(key).element();
+    else if (!element.hasAttribute(ATTR_SETTINGS_TYPE))
+        mGroups.clear(); // it may have been taken for an empty group
     mChanged |= setAttribute(document, element, ATTR_SETTINGS_TYPE, entry.type);
     mChanged |= !entry.comment.isEmpty() && setAttribute(document, element, ATTR_SETTINGS_COMMENT, entry.comment);
     mChanged |= !entry.unit.isEmpty() && setAttribute(document, element, ATTR_SETTINGS_UNIT, entry.unit);

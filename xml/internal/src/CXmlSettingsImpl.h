@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "CElementIndex.h"
 #include "CXmlAbstractZor7File.h"
 #include "ICLogfile.h"
 #include "ICXmlSettings.h"
@@ -65,7 +66,7 @@ private:
     };
 
     void startEmpty(const QString& version);
-    QDomElement findGroup(const QStringList& path, bool create);
+    CElementIndex* findGroup(const QString& path, bool create); // null: it is missing, or can't be created
     bool findText(const QString& group, const QString& key, const QString& type, QString& text);
     bool store(const QString& group, const QString& key, const SEntry& entry, bool saveNow);
     bool refusesChanges() const; // the file exists but can't be written to
@@ -73,6 +74,8 @@ private:
 
     std::unique_ptr<ICLogfile> mBoard; // passes messages on to the message board of the program
     CDocument mFile;
-    QString mFileName; // empty: in memory only
+    CElementIndex mRoot;                    // of mFile, from the first search on
+    QHash<QString, CElementIndex*> mGroups; // those found so far, by their paths
+    QString mFileName;                      // empty: in memory only
     bool mChanged = false;
 };

@@ -92,6 +92,16 @@ TEST(XmlSettings, NestsGroups)
     EXPECT_EQ(valueOf(*settings, "B", "Key", 0), 0);
 }
 
+TEST(XmlSettings, NoLongerTakesAnEmptyElementForAGroupOnceItHoldsAValue)
+{
+    const auto settings = withContent("<A/>");
+    EXPECT_EQ(valueOf(*settings, "A", "Key", 0), 0);
+    EXPECT_TRUE(settings->setValue("", "A", 1, false));
+    EXPECT_TRUE(settings->setValue("A", "Key", 2, false));
+    EXPECT_EQ(valueOf(*settings, "", "A", 0), 1);
+    EXPECT_EQ(valueOf(*settings, "/A", "Key", 0), 2);
+}
+
 TEST(XmlSettings, KeepsCommentAndUnitOfAValue)
 {
     const auto settings = openFile("");

@@ -22,7 +22,10 @@ QByteArray image(const Names& names, quint32 ordinalBase, bool hasExportDirector
     constexpr int pe = 0x40, optional = pe + 24, sectionHeader = optional + 224, section = 0x200;
     constexpr int nameTable = section + 0x40, ordinalTable = section + 0x80, toAddress = 0x3000 - section;
     QByteArray file(section + 0xA0, '\0');
-    const auto put = [&](int offset, auto value) { qToLittleEndian(value, file.data() + offset); };
+    const auto put = [&](int offset, auto value) {
+        value = qToLittleEndian(value);
+        file.replace(offset, sizeof(value), reinterpret_cast<const char*>(&value), sizeof(value));
+    };
     const auto putText = [&](int offset, const QByteArray& text) {
         put(offset, file.size() + toAddress);
         file += text + '\0';

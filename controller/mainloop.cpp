@@ -12,18 +12,21 @@
 #include "commandline.h"
 #include "cyclic.h"
 #include "diagnostics.h"
+#include "display.h"
 #include "eeprom.h"
 #include "errortext.h"
 #include "fpga.h"
 #include "log.h"
 #include "lxc40.h"
 #include "noncyclic.h"
+#include "power.h"
 #include "program.h"
 #include "qn047100001.h"
 #include "realtime.h"
 #include "startstop.h"
 #include "target.h"
 #include "typeplate.h"
+#include "vx2.h"
 #include "zfbus4.h"
 
 #include <QFile>
@@ -56,8 +59,11 @@ constexpr Module cModules[] = {
     { "TypePlate", NTypePlate::initModule },
     { "zfbus-4", NZfbus4::initModule },
     { "Target", TG::initModule },
+    { "FPGA", NFPGA::initModule },
     { "Cyclic", Cyclic::initModule },
     { "NCyclic", NCyclic::initModule },
+    { "Power", NPower::initModule },
+    { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
     { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
 };
 
@@ -69,18 +75,6 @@ bool isOnlyController()
     static const int owner = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     static const bool isOwner = bind(owner, reinterpret_cast<const sockaddr*>(&cName), sizeof cName) == 0;
     return isOwner;
-}
-
-u32 startModules()
-{
-    for (const Module& module : cModules)
-        if (module.option == nullptr || *module.option)
-            StartStop::QueueStartUpFunction(module.start, module.name, nullptr);
-    std::puts("\n\n  ... main.startup");
-    const u32 error = StartStop::DoStartUp();
-    if (error != 0)
-        std::printf("\n!!!! startup failed. Code: 0x%x\n", error);
-    return error;
 }
 
 // The caller sees only the low byte of the code, and must not take a failure for a success or for a restart.
@@ -120,9 +114,7 @@ void enableMachine(int argc, char** argv)
     std::printf("\n  ... enable interrupt");
     std::fflush(stdout);
 
-    TG::psMachineData->ZeroDataTelegramCounter = 0;
-    TG::psMachineData->MachineState = 1;
-    Cyclic::enableCyclicTaskListExecution(true);
+    startCycle();
     if (!sCmdLine.bNoInterruptWait)
         waitForInterrupts();
 
@@ -275,6 +267,25 @@ int runUntilStopped()
 
 } // namespace
 
+u32 startModules()
+{
+    for (const Module& module : cModules)
+        if (module.option == nullptr || *module.option)
+            StartStop::QueueStartUpFunction(module.start, module.name, nullptr);
+    std::puts("\n\n  ... main.startup");
+    const u32 error = StartStop::DoStartUp();
+    if (error != 0)
+        std::printf("\n!!!! startup failed. Code: 0x%x\n", error);
+    return error;
+}
+
+void startCycle()
+{
+    TG::psMachineData->ZeroDataTelegramCounter = 0;
+    TG::psMachineData->MachineState = 1;
+    Cyclic::enableCyclicTaskListExecution(true);
+}
+
 int runController(int argc, char** argv)
 {
     std::puts("\n****************** Starting Brenna V2.1 (" CONTROLLER_EDITION ") ******************");
@@ -295,6 +306,7 @@ int runController(int argc, char** argv)
     const int status = runUntilStopped();
 
     std::printf("\nstopping programm ..... %i", status);
+    DV::setStateDisplay(DV::eDigit_S, DV::eDigit_t, DV::eDigit_o, DV::eDigit_P);
     RealTime::RT_sleepMS(100);
     StartStop::DoShutDown();
     if (isSetMacWanted)

@@ -236,8 +236,6 @@ u32 initModule(void*)
             entry = nullptr;
     if (shm_getHandleByName(NShMem::cSHM_GlobalMemoryName) == nullptr || TG::psMachineData == nullptr)
         return eERR_ShmNotFound;
-    if (NFPGA::psFPGA == nullptr)
-        NFPGA::psFPGA = static_cast<NFPGA::tsFPGA*>(NShMem::findBlock(NShMem::eBlock_FPGA));
     if (init_interrupt_routine(nullptr) != 0)
         return eERR_InstallIsr;
     CyclicThreadId = RealTime::RT_createThread("T_CYC", 40, true, true, CyclicThread, nullptr, false, true);

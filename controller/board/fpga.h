@@ -1,4 +1,5 @@
-// The images of the FPGA board that the modules work on: inputs, outputs, power unit, display.
+// The exchange between the images of the drive bus and those that the modules work on: drives, inputs, outputs, power
+// unit, display.
 #pragma once
 
 #include "fpgarecords.h"
@@ -6,5 +7,16 @@
 namespace NFPGA {
 
 extern tsFPGA* psFPGA;
+extern tsDriveFPGA* psDriveFPGA[TG::cMaxDrives];
+
+u32 initModule(void*);
+void closeModule(); // switches the outputs off
+
+void readFPGA();  // first in every cycle; it also sends the set points of the cycle before
+void writeFPGA(); // last
+
+// The control word of a drive is changed by its command thread and by the cyclic task: only so.
+void changeControlWord(u16 drive, u16 clear, u16 set);
+u16 statusWord(u16 drive);
 
 } // namespace NFPGA

@@ -1,4 +1,5 @@
 // The whole controller on the simulated board: started, told something, and watched until it ends.
+#include "SimulatedMachine.h"
 #include "commandline.h"
 #include "mainloop.h"
 #include "programrecords.h"
@@ -22,6 +23,7 @@
 
 namespace {
 
+using Machine::makeMemory;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -51,17 +53,7 @@ struct Controller : testing::Test {
     void SetUp() override
     {
         rt_sim_drive_clock();
-        for (const char* folder : { "/opt/QUILLON/etc/conf", "/QUILLON/param", "/QUILLON/log" })
-            QDir().mkpath(folder);
-    }
-    static void makeMemory(u32 driveBusBlocks = 4)
-    {
-        void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
-        for (const auto& block : NShMem::ShMemBlocks)
-            shmMu_allocBlock(global, block.id, block.size);
-        void* driveBus = shmMu_initialize(NShMem::cSHM_ZF4MemoryName, 1 << 15, 0);
-        for (u32 id = 1; id <= driveBusBlocks; ++id)
-            shmMu_allocBlock(driveBus, id, 4096);
+        Machine::makeFolders();
     }
     static void completeParameters()
     {
@@ -159,7 +151,7 @@ TEST_F(Controller, ClosesItsModulesInReverseOrder)
     const std::regex line("ShutDown: (\\S+)");
     for (std::sregex_iterator match(printed.begin(), printed.end(), line), end; match != end; ++match)
         closed += (*match)[1].str() + " ";
-    EXPECT_EQ(closed, "NCyclic Cyclic Target zfbus-4 TypePlate 047100001 Log RealTime ");
+    EXPECT_EQ(closed, "VX2 NCyclic Cyclic FPGA Target zfbus-4 TypePlate 047100001 Log RealTime ");
 }
 
 TEST_F(Controller, SaysWhichModuleCannotStart)

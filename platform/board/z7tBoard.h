@@ -1,5 +1,5 @@
-// The PCI board of the controller and what hangs on it, simulated: registers, interrupt, serial EEPROM, inputs of the
-// drive bus, I2C EEPROMs. The driver works on it as on the real board. Whoever plays the machine uses its panel, below.
+// The PCI board of the controller and what hangs on it, simulated: registers, interrupt, serial EEPROM, the drive
+// bus, I2C EEPROMs. The driver works on it as on the real board. Whoever plays the machine uses its panel, below.
 //
 // What the EEPROMs hold lies in the folder /QUILLON/simulation, a file for each, and survives a restart. A new EEPROM
 // is erased (all 0xFF). A file may be changed at any time: the chip delivers the new bytes at once.
@@ -15,9 +15,10 @@
 // position until the machine is switched off. Tests use board_panel(); other processes and persons change them in block
 // 1 of the shared memory "BOARD" (with memwatch, at the offsets below).
 struct SBoardPanel {
-    // Digital inputs. At first the three lowest of every eight are on, for four drives: emergency stop, positive and
-    // negative limit switch, whose contacts are closed while all is well. The controller ends when inputs 0 to 7 are
-    // all off (with -pq2: when the board's own input 0 is off).
+    // Digital inputs. At first the three lowest of every eight in the first word are on. Drives of the current family
+    // would take them for emergency stop, positive and negative limit switch; those on this bus don't read them, and have
+    // their own switches (z7tDrives.h), whose cams add to these inputs. The controller ends when inputs 0 to 7 are all off
+    // (with -pq2: when the board's own input 0 is off).
     std::atomic<u32> inputs[4];   //  0: of the drive bus, input 0 is bit 0 of the first word
     std::atomic<u32> localInputs; // 16: of the board itself
 
@@ -29,9 +30,14 @@ struct SBoardPanel {
     std::atomic<u32> optionBoardIsMissing; // 40: 1: nobody answers at I2C addresses 0x52 and 0x53
     std::atomic<u32> reserved;             // 44
     std::atomic<u64> serialNumber;         // 48: of the board
+
+    // Digital outputs, as the controller has switched them. Output 0 blinks as its sign of life.
+    std::atomic<u32> outputs[4];   // 56: of the drive bus
+    std::atomic<u32> localOutputs; // 72: of the board itself, with -pq2: eight outputs, then the digit on display
+    std::atomic<u32> reserved76;
 };
-static_assert(sizeof(SBoardPanel) == 56 && offsetof(SBoardPanel, localInputs) == 16);
-static_assert(offsetof(SBoardPanel, eepromStaysBusy) == 32 && offsetof(SBoardPanel, serialNumber) == 48);
+static_assert(sizeof(SBoardPanel) == 80 && offsetof(SBoardPanel, localInputs) == 16);
+static_assert(offsetof(SBoardPanel, eepromStaysBusy) == 32 && offsetof(SBoardPanel, outputs) == 56);
 
 Z7_EXPORT SBoardPanel& board_panel();
 
@@ -39,8 +45,8 @@ Z7_EXPORT SBoardPanel& board_panel();
 
 constexpr u16 cBoardInterruptLine = 19;
 
-// Switches the board on; it stays on until the process ends. Every 500 µs, unless its control word is 0, it refreshes
-// the input image in the shared memory "ZFBUS4", which must be there when the control word is written. Then it raises
+// Switches the board on; it stays on until the process ends. Every 500 µs, unless its control word is 0, it exchanges
+// the images in the shared memory "ZFBUS4", which must be there when the control word is written. Then it raises
 // the interrupt, when that is enabled and the last one was acknowledged.
 Z7_EXPORT void board_powerOn();
 Z7_EXPORT u32 board_readRegister(u32 offset);

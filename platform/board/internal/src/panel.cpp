@@ -1,4 +1,5 @@
-// The panel in shared memory, so that other processes reach it too.
+// The panels in shared memory, so that other processes reach them too.
+#include "CSimulatedDrive.h"
 #include "z7tBoard.h"
 #include "z7tShm.h"
 
@@ -7,44 +8,82 @@
 namespace {
 
 constexpr const char* areaName = "BOARD";
-constexpr u32 blockId = 1;
+constexpr u32 boardBlock = 1;
+constexpr u32 firstDriveBlock = 100;
 constexpr u32 closedContacts = 0x07070707;
 constexpr u64 usualSerialNumber = 0x0000047100001001;
 
-SBoardPanel* newPanel(void* memory)
+struct SPanels {
+    SBoardPanel* board = nullptr;
+    SDrivePanel* drives[cBusSlots] {};
+};
+
+void fillNewPanel(SBoardPanel& panel)
 {
-    SBoardPanel* panel = new (memory) SBoardPanel {};
-    panel->inputs[0] = closedContacts;
-    panel->localInputs = closedContacts & 0xFF;
-    panel->links = 0xFFFFFF;
-    panel->serialNumber = usualSerialNumber;
+    panel.inputs[0] = closedContacts;
+    panel.localInputs = closedContacts & 0xFF;
+    panel.links = 0xFFFFFF;
+    panel.serialNumber = usualSerialNumber;
+}
+
+// The panel that is there already, or a new one. Without an area it is for this process alone.
+template<typename Panel, typename Fill>
+Panel* findPanel(void* area, u32 block, Fill fill)
+{
+    void* memory = area != nullptr ? shmMu_allocBlock(area, block, sizeof(Panel)) : ::operator new(sizeof(Panel));
+    if (memory == nullptr)
+        return static_cast<Panel*>(shmMu_probeBlock(area, block, sizeof(Panel)));
+    Panel* panel = new (memory) Panel {};
+    fill(*panel);
     return panel;
 }
 
-SBoardPanel* findPanel()
+bool findPanels(SPanels& panels, void* area)
 {
-    void* area = shmMu_initialize(areaName, sizeof(SBoardPanel) + getShmBlockHdrSize(), SHM_ALLOC_PERSISTANT);
-    if (area == nullptr)
-        return nullptr;
-    if (void* memory = shmMu_allocBlock(area, blockId, sizeof(SBoardPanel)))
-        return newPanel(memory);
-    return static_cast<SBoardPanel*>(shmMu_probeBlock(area, blockId, sizeof(SBoardPanel)));
+    panels.board = findPanel<SBoardPanel>(area, boardBlock, fillNewPanel);
+    bool isComplete = panels.board != nullptr;
+    for (int slot = 0; slot < cBusSlots && isComplete; ++slot) {
+        panels.drives[slot] =
+            findPanel<SDrivePanel>(area, firstDriveBlock + static_cast<u32>(slot),
+                                   [&](SDrivePanel& panel) { CSimulatedDrive::fillNewPanel(panel, slot); });
+        isComplete = panels.drives[slot] != nullptr;
+    }
+    return isComplete;
 }
 
-SBoardPanel* openPanel()
+void* openArea()
 {
-    if (SBoardPanel* panel = findPanel())
-        return panel;
+    constexpr u32 alignment = 8;
+    const u32 size =
+        sizeof(SBoardPanel) + cBusSlots * sizeof(SDrivePanel) + (cBusSlots + 1) * (getShmBlockHdrSize() + alignment);
+    return shmMu_initialize(areaName, size, SHM_ALLOC_PERSISTANT);
+}
+
+SPanels openPanels()
+{
+    SPanels panels;
+    if (findPanels(panels, openArea()))
+        return panels;
     shm_remove(areaName); // left by another version of this program
-    if (SBoardPanel* panel = findPanel())
-        return panel;
-    return newPanel(::operator new(sizeof(SBoardPanel))); // for this process alone
+    if (!findPanels(panels, openArea()))
+        findPanels(panels, nullptr);
+    return panels;
+}
+
+const SPanels& thePanels()
+{
+    static const SPanels panels = openPanels();
+    return panels;
 }
 
 } // namespace
 
 SBoardPanel& board_panel()
 {
-    static SBoardPanel& panel = *openPanel();
-    return panel;
+    return *thePanels().board;
+}
+
+SDrivePanel& board_drive(int slot)
+{
+    return *thePanels().drives[slot];
 }

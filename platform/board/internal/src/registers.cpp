@@ -73,7 +73,7 @@ void board_powerOn()
 {
     static std::once_flag isOn;
     std::call_once(isOn, [] {
-        board_panel();
+        powerOnDrives();
         static RtTask task;
         rt_task_create(&task, "board", 0, 99, 0);
         rt_task_start(&task, runBoard, nullptr);
@@ -107,6 +107,8 @@ void board_writeRegister(u32 offset, u32 value)
     case eControl:
         findBusImages();
         control = value;
+        if (value == 0)
+            dropOutputs();
         break;
     case eZeroDataTelegrams:
         board_panel().zeroDataTelegrams = value;

@@ -1,0 +1,193 @@
+// Walks a drive from state to state: sets the command byte of its control word, and waits for its status word.
+#include "drive_state_machine.h"
+
+#include "driveflags.h"
+#include "errorcodes.h"
+#include "fpga.h"
+#include "realtime.h"
+#include "target.h"
+#include "vx2.h"
+
+namespace NDriveStateMachine {
+
+namespace {
+
+namespace Ctrl = NFPGA::Ctrl;
+namespace State = NFPGA::State;
+using RealTime::RT_waitNextNRTCycle;
+
+constexpr int cResetCycles = 50;
+constexpr int cStepCycles = 20'000;
+
+constexpr u16 cShutDown = 0x06; // command bytes
+constexpr u16 cSwitchOn = 0x07;
+constexpr u16 cEnableOperation = 0x0F;
+
+constexpr u16 cStateBits = 0x3F; // of the status word
+constexpr u16 cSwitchedOn = 0x33;
+constexpr u16 cOperationEnabled = 0x37;
+constexpr u16 cFollows = State::InterpolatedPositionModeActive;
+
+constexpr u16 cFaultObject = 69;
+constexpr u16 cReferenceObject = 87;
+constexpr i32 cReferenceLost = 1 << 17;
+
+class Walk
+{
+public:
+    Walk(u16 drive, u16 mode)
+        : mDrive(drive), mData(*TG::getDriveDataPointer(drive)), mModeBits(mode == cNoMode ? 0 : mode << 4 & 0xF0)
+    {
+    }
+
+    u32 resetFault();
+    u32 shutDown();
+    u32 switchOn();
+    u32 enableOperation();
+    u32 disableOperation();
+    u32 takeAway(u16 controlBit);
+
+private:
+    void command(u16 byte) { NFPGA::changeControlWord(mDrive, 0xFF, byte | mModeBits); }
+    bool hasFault() const { return (NFPGA::statusWord(mDrive) & State::eFault) != 0; }
+    bool waitState(u16 mask, u16 value, int cycles = cStepCycles) const;
+    u32 faultOr(u32 code) const;
+    u32 waitOrShutDown(u16 mask, u16 value);
+    void takeActualPosition() { mData.pg_s_dest = mData.sg_s_out = mData.s_act_0; }
+
+    const u16 mDrive;
+    TG::tsDriveData& mData;
+    const u16 mModeBits;
+};
+
+bool Walk::waitState(u16 mask, u16 value, int cycles) const
+{
+    for (int i = 0; i < cycles; ++i) {
+        RT_waitNextNRTCycle();
+        if ((NFPGA::statusWord(mDrive) & mask) == value)
+            return true;
+    }
+    return false;
+}
+
+// Why a step has failed: the drive's own number where it has a fault and tells which. Never 0.
+u32 Walk::faultOr(u32 code) const
+{
+    u32 fault = 0;
+    if (hasFault())
+        NVX2::getVX2Object(mDrive, cFaultObject, fault);
+    return fault != 0 ? fault : code;
+}
+
+u32 Walk::waitOrShutDown(u16 mask, u16 value)
+{
+    if (waitState(mask, value))
+        return 0;
+    const u32 error = faultOr(eERR_VX2Fault);
+    command(cShutDown);
+    return error;
+}
+
+u32 Walk::resetFault()
+{
+    mData.test_2 = 0;
+    if (!hasFault())
+        return 0;
+    NFPGA::changeControlWord(mDrive, 0, Ctrl::eFaultReset);
+    const u32 error = waitState(State::eFault, 0, cResetCycles) ? 0 : faultOr(eERR_VX2Fault);
+    takeAway(Ctrl::eFaultReset);
+    return error;
+}
+
+u32 Walk::shutDown()
+{
+    command(cShutDown);
+    const bool isOff = waitState(State::eSwitchedOn, 0);
+    RT_waitNextNRTCycle();
+    return isOff ? 0 : faultOr(eERR_VX2Fault);
+}
+
+u32 Walk::switchOn()
+{
+    takeActualPosition();
+    if (!waitState(State::eReadyToSwitchOn, State::eReadyToSwitchOn))
+        return faultOr(eERR_NotReadyToSwitchOn);
+    command(cSwitchOn);
+    const u32 error = waitOrShutDown(cStateBits, cSwitchedOn);
+    RT_waitNextNRTCycle();
+
+    i32 reference = cReferenceLost; // unless the drive says otherwise
+    NVX2::getVX2Object(mDrive, cReferenceObject, reference);
+    if ((reference & cReferenceLost) != 0)
+        TG::clearFlag(mData, TG::cDFR_IsCalibrated);
+    return error;
+}
+
+// The axis may move until the drive holds it, so the set point is taken from it again after every step.
+u32 Walk::enableOperation()
+{
+    mData.test_2 = 1;
+    RT_waitNextNRTCycle();
+    if (!waitState(State::eSwitchedOn | State::eFault, State::eSwitchedOn))
+        return faultOr(eERR_NotReadyToSwitchOn);
+
+    mData.test_2 = 2;
+    takeActualPosition();
+    command(cEnableOperation);
+    const u32 error = waitOrShutDown(cStateBits, cOperationEnabled);
+
+    mData.test_2 = 3;
+    takeActualPosition();
+    RT_waitNextNRTCycle();
+
+    mData.test_2 = 4;
+    takeActualPosition();
+    doEnableInterpolation(mDrive);
+    const u32 laterError = waitOrShutDown(cFollows | cStateBits, cFollows | cOperationEnabled);
+    RT_waitNextNRTCycle();
+    mData.test_2 = 5;
+    return laterError != 0 ? laterError : error;
+}
+
+u32 Walk::disableOperation()
+{
+    command(cSwitchOn);
+    RT_waitNextNRTCycle();
+    return 0;
+}
+
+u32 Walk::takeAway(u16 controlBit)
+{
+    NFPGA::changeControlWord(mDrive, controlBit, 0);
+    RT_waitNextNRTCycle();
+    return 0;
+}
+
+} // namespace
+
+u32 VX2_doStateMachineCmd(u16 drive, u16 command, u16 mode)
+{
+    if (drive >= TG::vx2DriveCount())
+        return eERR_IllegalDriveNo;
+    Walk walk(drive, mode);
+    switch (command) {
+    case eDC_evFaultReset:
+        return walk.resetFault();
+    case eDC_evShutDown:
+        return walk.shutDown();
+    case eDC_evSwitchOn:
+        return walk.switchOn();
+    case eDC_evQuickStop:
+        return walk.takeAway(Ctrl::eQuickStop);
+    case eDC_evDisableVoltage:
+        return walk.takeAway(Ctrl::eEnableVoltage);
+    case eDC_evDisableOperation:
+        return walk.disableOperation();
+    case eDC_evEnableOperation:
+        return walk.enableOperation();
+    default:
+        return eERR_DriveParameterFault;
+    }
+}
+
+} // namespace NDriveStateMachine

@@ -1,0 +1,41 @@
+#include "machine.h"
+
+#include "errorcodes.h"
+#include "fpga.h"
+
+namespace NMachine {
+
+namespace {
+
+bool exists(int bit)
+{
+    return bit >= 0 && bit / 32 < NFPGA::cDigitalWords;
+}
+
+u32 lowBits(int count)
+{
+    return ~0U >> (32 - static_cast<u32>(count)) % 32;
+}
+
+} // namespace
+
+u32 MCMD_getInput(int bit, int count)
+{
+    if (!exists(bit))
+        return 0;
+    return __atomic_load_n(&NFPGA::psFPGA->DigitalIn[bit / 32], __ATOMIC_RELAXED) >> bit % 32 & lowBits(count);
+}
+
+u32 MCMD_setOutput(int bit, u32 value, int count)
+{
+    if (!exists(bit))
+        return eERR_WrongParameterValue;
+    const u32 field = lowBits(count) << bit % 32;
+    u32* word = &NFPGA::psFPGA->DigitalOut[bit / 32];
+    u32 old = __atomic_load_n(word, __ATOMIC_RELAXED); // the cyclic task switches outputs too
+    while (!__atomic_compare_exchange_n(word, &old, (old & ~field) | (value << bit % 32 & field), true,
+                                        __ATOMIC_RELAXED, __ATOMIC_RELAXED)) { }
+    return 0;
+}
+
+} // namespace NMachine

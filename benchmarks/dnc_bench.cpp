@@ -1,10 +1,14 @@
 // A client reads 160 bytes of an object from vx3Dnc, next to a bare echo of datagrams of the same sizes: the round trip
-// that the network takes anyway. Then with 16 clients at once, and the memory of the server with 5,000 objects. Run it
-// with tools/sandbox: it makes shared memory and starts the server.
+// that the network takes anyway. Then with 16 clients at once, and the memory of the server with 5,000 objects. And the
+// same read through the PC client. Run it with tools/sandbox: it makes shared memory and starts the server.
+#include "ICDncClient.h"
+#include "ICLogfile.h"
 #include "NTypes.h"
 #include "z7tShm.h"
 
 #include <benchmark/benchmark.h>
+
+#include <QCoreApplication>
 
 #include <arpa/inet.h>
 #include <array>
@@ -15,6 +19,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <numeric>
 #include <string>
 #include <sys/prctl.h>
@@ -80,6 +85,23 @@ private:
     const int mSocket = boundSocket(0);
     const sockaddr_in mServer;
     Request mRequest = readCommand;
+};
+
+// The same request as a blocking read.
+class PcClient
+{
+public:
+    bool ask()
+    {
+        return mpClient->getArrayValueByIndex({}, mHost, serverPort, 0x400, 0, 160, true, 1000, mValue)
+               == NZor7Comm::E_NONE;
+    }
+
+private:
+    const std::unique_ptr<ICLogfile> mpLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0) };
+    const std::unique_ptr<ICDncClient> mpClient { ICDncClient::createClient(mpLog.get()) };
+    const QHostAddress mHost { QHostAddress::LocalHost };
+    QByteArray mValue;
 };
 
 pid_t startProcess(void (*run)())
@@ -163,27 +185,36 @@ void readObject(benchmark::State& state)
     ask(state, serverPort);
 }
 
-// In turns, so that both meet the same machine; "ratio" is the server's round trip by the echo's.
-void readObjectByBareEcho(benchmark::State& state)
+// In turns, so that both meet the same machine; "ratio" is the round trip of the first by that of the second.
+template<class Measured>
+void compare(benchmark::State& state, Measured measured, Client base)
 {
     using Clock = std::chrono::steady_clock;
     constexpr int roundTrips = 500;
-    Client echoed(echoPort);
-    Client served(serverPort);
-    const auto measure = [&](Client& client) {
+    const auto measure = [&](auto& client) {
         const Clock::time_point start = Clock::now();
         for (int i = 0; i < roundTrips; i++)
             if (!client.ask())
                 state.SkipWithError("no answer, or a wrong one");
         return std::chrono::duration<double>(Clock::now() - start).count();
     };
-    double echoTime = 0;
-    double serverTime = 0;
+    double baseTime = 0;
+    double measuredTime = 0;
     for (auto _ : state) {
-        echoTime += measure(echoed);
-        serverTime += measure(served);
+        baseTime += measure(base);
+        measuredTime += measure(measured);
     }
-    state.counters["ratio"] = serverTime / echoTime;
+    state.counters["ratio"] = measuredTime / baseTime;
+}
+
+void readObjectByBareEcho(benchmark::State& state)
+{
+    compare(state, Client(serverPort), Client(echoPort));
+}
+
+void pcClientByReadObject(benchmark::State& state)
+{
+    compare(state, PcClient(), Client(serverPort));
 }
 
 void residentMemory(benchmark::State& state)
@@ -200,6 +231,7 @@ void residentMemory(benchmark::State& state)
 BENCHMARK(bareEcho)->UseRealTime()->Threads(1)->Threads(16);
 BENCHMARK(readObject)->UseRealTime()->Threads(1)->Threads(16);
 BENCHMARK(readObjectByBareEcho)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(pcClientByReadObject)->Iterations(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(residentMemory)->Iterations(1);
 
 } // namespace
@@ -216,6 +248,7 @@ int main(int argc, char** argv)
         }
         usleep(100000);
     }
+    const QCoreApplication application(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     kill(server, SIGTERM);

@@ -10,4 +10,7 @@ namespace Desktop {
 // Where this user's programs keep their data, with "/" at the end: "APPDATA" when it is set.
 Z7_EXPORT QString userDataDirectory();
 
+// The directory of the shared library to which this function or variable belongs, with "/" at the end.
+Z7_EXPORT QString libraryDirectory(const void* member);
+
 } // namespace Desktop

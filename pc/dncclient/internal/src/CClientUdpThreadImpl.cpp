@@ -3,7 +3,6 @@
 using namespace NZor7Comm;
 
 namespace {
-constexpr int startLimitMs = 3000;
 constexpr int blockingMarginMs = 100; // for the order's own time-out to arrive
 } // namespace
 
@@ -39,54 +38,29 @@ ICClientUdpThread* ICClientUdpThread::createThread(const NClientUdpHandler::SCon
 
 CClientUdpThreadImpl::CClientUdpThreadImpl(const NClientUdpHandler::SConfig& handlerConfig,
                                            const NClientOrder::SConfig& orderConfig, ICLogfile* log)
-    : mHandlerConfig(handlerConfig),
+    : CHandlerThread({ "CClientUdpThreadImpl", "CClientUdpThread", "Udp handler" }, log),
+      mHandlerConfig(handlerConfig),
       mOrderConfig(orderConfig),
-      mTrace(log, "CClientUdpThreadImpl"),
       mBlockingSync(*this, log)
 {
-    mTrace(eTraceDebugItems, "CClientUdpThreadImpl::constructor() :  Start.");
-    mInbox.moveToThread(this);
     mBlockingSync.moveToThread(this);
-    setObjectName("UDP client");
-    start(InheritPriority);
-    if (mReady.tryAcquire(1, startLimitMs))
-        mTrace(eTraceSteps, "CClientUdpThreadImpl::constructor() : Udp handler is initialized -> leaving constructor.");
-    else
-        mTrace.always("CClientUdpThreadImpl::constructor() ERROR : Udp handler is not initialized within %1 ms !",
-                      startLimitMs);
+    startHandler();
 }
 
-CClientUdpThreadImpl::~CClientUdpThreadImpl()
+ICClientUdpHandler* CClientUdpThreadImpl::createHandler()
 {
-    exit(0);
-    wait();
-    const std::lock_guard lock(mBlockingMutex); // a call that still waits ends by its own time-out
-    mTrace(eTraceDebugItems, "CClientUdpThreadImpl::destructor() :  Exit.");
-}
-
-void CClientUdpThreadImpl::run()
-{
-    mTrace(eTraceDebugItems, "CClientUdpThread::run() :  Start.");
-    mpHandler.reset(ICClientUdpHandler::createUdpHandler(mHandlerConfig, mOrderConfig, mTrace.log()));
     setPriority(HighPriority);
-    mReady.release();
-    mTrace(eTraceDebugItems, "CClientUdpThread::run() : Handler initialized. Starting event loop ...");
-    exec();
-    mpHandler.reset();
-    mTrace(eTraceSteps, "CClientUdpThread::run() : Event loop finisched. Leaving Thread context.");
+    return ICClientUdpHandler::createUdpHandler(mHandlerConfig, mOrderConfig, mTrace.log());
 }
 
 void CClientUdpThreadImpl::execNonBlocking(QHostAddress aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
                                            const CClientCallback& arCallBack, bool aIsBroadcast,
                                            bool aIntegrityCheckRequired, int aExecTimeoutMs)
 {
-    QMetaObject::invokeMethod(
-        &mInbox,
-        [=, command = std::unique_ptr<CUdpDatagram>(apCmd)]() mutable {
-            mpHandler->execNonBlocking(aDestHost, aDestPort, command.release(), arCallBack, aIsBroadcast,
-                                       aIntegrityCheckRequired, aExecTimeoutMs);
-        },
-        Qt::QueuedConnection);
+    post([=, command = std::unique_ptr<CUdpDatagram>(apCmd)](ICClientUdpHandler& handler) mutable {
+        handler.execNonBlocking(aDestHost, aDestPort, command.release(), arCallBack, aIsBroadcast,
+                                aIntegrityCheckRequired, aExecTimeoutMs);
+    });
 }
 
 EZor7Error CClientUdpThreadImpl::execBlocking(QHostAddress aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
@@ -98,6 +72,5 @@ EZor7Error CClientUdpThreadImpl::execBlocking(QHostAddress aDestHost, quint16 aD
 
 void CClientUdpThreadImpl::setDncTraceFile(QString aFileName)
 {
-    QMetaObject::invokeMethod(
-        &mInbox, [=] { mpHandler->dncTrace(aFileName); }, Qt::QueuedConnection);
+    post([=](ICClientUdpHandler& handler) { handler.dncTrace(aFileName); });
 }

@@ -2,12 +2,8 @@
 #pragma once
 
 #include "CAwaitedOutcome.h"
-#include "CTrace.h"
+#include "CHandlerThread.h"
 #include "ICClientUdpThread.h"
-
-#include <QSemaphore>
-
-#include <memory>
 
 // Lives in the UDP thread, where it is the callback of all blocking calls.
 class CBlockingSync : public QObject
@@ -37,14 +33,12 @@ private:
     CAwaitedOutcome<SOutcome> mOutcome;
 };
 
-class CClientUdpThreadImpl : public ICClientUdpThread
+class CClientUdpThreadImpl : public CHandlerThread<ICClientUdpThread, ICClientUdpHandler>
 {
-    Q_OBJECT
-
 public:
     CClientUdpThreadImpl(const NClientUdpHandler::SConfig& handlerConfig, const NClientOrder::SConfig& orderConfig,
                          ICLogfile* log);
-    ~CClientUdpThreadImpl() override;
+    ~CClientUdpThreadImpl() override { stopHandler(); }
 
     void execNonBlocking(QHostAddress aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
                          const CClientCallback& arCallBack, bool aIsBroadcast, bool aIntegrityCheckRequired,
@@ -55,14 +49,9 @@ public:
     void setDncTraceFile(QString aFileName) override;
 
 private:
-    void run() override;
+    ICClientUdpHandler* createHandler() override;
 
     const NClientUdpHandler::SConfig& mHandlerConfig;
     const NClientOrder::SConfig& mOrderConfig;
-    const CTrace mTrace;
-    QSemaphore mReady;
-    QObject mInbox; // in the UDP thread: what is posted to it waits there, also while the handler is still being made
-    std::unique_ptr<ICClientUdpHandler> mpHandler; // only the UDP thread touches it
-    std::mutex mBlockingMutex;                     // held for the whole of a blocking call
     CBlockingSync mBlockingSync;
 };

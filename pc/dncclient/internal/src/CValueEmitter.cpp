@@ -2,6 +2,7 @@
 
 #include "CDelivery.h"
 #include "ICClientOrder.h"
+#include "ICFtpClient.h"
 
 #include <QMetaMethod>
 
@@ -18,6 +19,8 @@ void registerMetaTypes()
         qRegisterMetaType<ICDncClient::CPingResult>();
         qRegisterMetaType<QList<ICDncClient::CPingResult>>();
         qRegisterMetaType<QList<QUrlInfo>>();
+        qRegisterMetaType<NZor7Comm::EFtpUser>();
+        qRegisterMetaType<CFTPath::EEntryPoint>("CFTPath::EEntryPoint");
         return true;
     }();
 }

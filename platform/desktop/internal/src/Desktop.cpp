@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QStandardPaths>
 
+#include <dlfcn.h>
+
 QString Desktop::userDataDirectory()
 {
     QString path = qEnvironmentVariable("APPDATA");
@@ -10,4 +12,11 @@ QString Desktop::userDataDirectory()
         path = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     path = QDir::cleanPath(path);
     return path.endsWith('/') ? path : path + '/';
+}
+
+QString Desktop::libraryDirectory(const void* member)
+{
+    Dl_info library = {};
+    dladdr(member, &library);
+    return QFileInfo(QFile::decodeName(library.dli_fname)).absolutePath() + '/';
 }

@@ -1,0 +1,71 @@
+// The FTP client downloads 100 MB into memory, and curl the same into a file that lies in memory. Both connect and log in
+// each time. Run it with tools/sandbox: it starts a server on port 21.
+#include "FtpServer.h"
+#include "ICFtpClient.h"
+#include "ICLogfile.h"
+
+#include <benchmark/benchmark.h>
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
+
+#include <memory>
+
+namespace {
+
+constexpr int fileSize = 100'000'000;
+constexpr char password[] = "qovt7k";
+
+bool clientDownloads(ICFtpClient& client)
+{
+    QByteArray data;
+    client.disconnect();
+    client.getFileBlocking(QHostAddress::LocalHost, CFTPath::E_TMP, "large", 60000, data);
+    return data.size() == fileSize;
+}
+
+bool curlDownloads()
+{
+    const QString url = QString("ftp://wb3:%1@127.0.0.1/tmp/large").arg(password);
+    return QProcess::execute("curl", { "--silent", "--noproxy", "*", "--output", "/tmp/copy", url }) == 0
+           && QFile::remove("/tmp/copy");
+}
+
+// In turns, so that both meet the same machine; "ratio" is the client's time by curl's.
+void downloadByCurl(benchmark::State& state)
+{
+    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0));
+    const std::unique_ptr<ICFtpClient> client(ICFtpClient::createClient(log.get()));
+    double clientMs = 0;
+    double curlMs = 0;
+    QElapsedTimer timer;
+    for (auto _ : state) {
+        timer.start();
+        bool isComplete = clientDownloads(*client);
+        clientMs += double(timer.restart());
+        isComplete &= curlDownloads();
+        curlMs += double(timer.elapsed());
+        if (!isComplete)
+            state.SkipWithError("a download failed");
+    }
+    state.counters["client_ms"] = { clientMs, benchmark::Counter::kAvgIterations };
+    state.counters["ratio"] = clientMs / curlMs;
+}
+
+BENCHMARK(downloadByCurl)->Iterations(10)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QFile file("/tmp/large");
+    if (!ownTheNetwork() || !file.open(QIODevice::WriteOnly) || file.write(QByteArray(fileSize, 'x')) != fileSize)
+        return 1;
+    file.close();
+    const QCoreApplication application(argc, argv);
+    const FtpServer server(FtpServer::plain(password));
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    return 0;
+}

@@ -12,6 +12,7 @@
 #include "lxc40.h"
 #include "saturated.h"
 #include "target.h"
+#include "vx2.h"
 
 #include <QFileInfo>
 
@@ -27,6 +28,11 @@ namespace {
 
 constexpr u32 cIntervalOfEmptyTable = 4096;
 constexpr int cIntervalsInRange = cCompensationValues - 2; // the grid begins below MIN and ends above MAX
+
+// Objects of the drive
+constexpr u16 cTableObject = 411;
+constexpr u32 cTableInObject = 4; // bytes before it
+constexpr u16 cEnableObject = 412;
 
 // From here on all lengths are in increments.
 struct Point {
@@ -173,6 +179,17 @@ bool openFile(u16 drive, CCompensationXML& file)
     return false;
 }
 
+u32 switchCompensation(u16 drive, u16 on)
+{
+    return NVX2::setVX2ObjectBySize(drive, cEnableObject, sizeof on, &on);
+}
+
+u32 sendTable(u16 drive, u32 offset, int length)
+{
+    const auto* bytes = reinterpret_cast<const u8*>(&InitPar[drive].CompensationTable);
+    return NVX2::setVX2ArrayObject(drive, cTableObject, cTableInObject + offset, length, bytes[offset]);
+}
+
 } // namespace
 
 u32 readCompensationFile(u16 drive)
@@ -201,6 +218,38 @@ u32 readCompensationFile(u16 drive)
     par.CompensationStart = grid.start;
     showTable(par, grid);
     return 0;
+}
+
+u32 loadCompensationTable(u16 drive)
+{
+    if (InitPar[drive].CompensationFileName[0] == 0)
+        return 0;
+    if (const u32 error = enableCompensationTable(drive, false))
+        return error;
+    const u32 result = sendTable(drive, 0, sizeof(tsCompensationTable));
+    Log::trace(cDebugDetails, "\nI: LXC40, calibration, load compensation, drive: %x, result: %x", drive, result);
+    return result;
+}
+
+u32 enableCompensationTable(u16 drive, bool on)
+{
+    tsInitPar& par = InitPar[drive];
+    if (par.CompensationFileName[0] == 0)
+        return 0;
+    if (!on) {
+        const u32 result = switchCompensation(drive, 0);
+        Log::trace(cDebugDetails, "\nI: LXC40, disable compensation, drive: %x, result: %x", drive, result);
+        return result;
+    }
+    // The drive knows only the count of its encoder, which wraps.
+    const auto start = static_cast<u32>(par.CompensationStart - (TG::psDrivesData[drive].cal_ReferenceOffset >> 32));
+    par.CompensationTable.Start = swap(start);
+    u32 result = sendTable(drive, offsetof(tsCompensationTable, Start), sizeof start);
+    if (result == 0)
+        result = switchCompensation(drive, 1);
+    Log::trace(cDebugDetails, "\nI: LXC40, enable compensation, drive: %x, result: %x, StartPos: %x", drive, result,
+               start);
+    return result;
 }
 
 } // namespace NLxc40

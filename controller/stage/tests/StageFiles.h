@@ -1,8 +1,8 @@
 // A machine on which the scanner stage can start, with its files: no board, and no cycle.
 #pragma once
 
-#include "CParamFile.h"
 #include "ProcessImageBlocks.h"
+#include "SimulatedMachine.h"
 #include "TestFiles.h"
 #include "commandline.h"
 #include "errorcodes.h"
@@ -16,7 +16,7 @@ struct StageFiles : testing::Test {
     void SetUp() override
     {
         rt_sim_drive_clock();
-        QDir().mkpath("/QUILLON/param");
+        Machine::makeFolders();
         ASSERT_EQ(RealTime::initModule(nullptr), 0u);
         createBlocks();
         TG::initModule(nullptr); // tells that it has written its defaults
@@ -25,12 +25,7 @@ struct StageFiles : testing::Test {
     template<typename T>
     static void setParameter(const char* group, const char* key, T value)
     {
-        CParamFile file;
-        file.openParamFile(true, "user.xml", true);
-        if constexpr (std::is_pointer_v<T>)
-            file.setValue(group, key, value, 0);
-        else
-            file.setValue<T>(group, key, value, false, 1.0);
+        Machine::setParameter(group, key, value, "user.xml");
     }
 };
 

@@ -1,4 +1,4 @@
-// From the files of measured corrections to the tables of one axis and of a pair of drives.
+// From the files of measured corrections to the table in the drive of one axis, and to that of a pair of drives.
 #include "StageFiles.h"
 #include "axiscompensation.h"
 #include "stageparameters.h"
@@ -40,6 +40,14 @@ QByteArray document(const QByteArray& root, const QByteArray& header, const QByt
 {
     return "<" + root + " version='7'><HEADER>" + elements(header) + "</HEADER><POINTLIST>" + list + "</POINTLIST></"
            + root + ">";
+}
+
+void nameAxisFile()
+{
+    Machine::makeFolders();
+    CParamFile file;
+    file.openParamFile(true, "user.xml", true);
+    file.setValue("DRIVE1/CONFIG", "COMPENSATION_FILENAME", "axis.xml", 0);
 }
 
 struct Compensation : StageFiles {
@@ -135,7 +143,7 @@ TEST_F(Compensation, CreatesAMissingFileOfAnAxisButKeepsABadOne)
     EXPECT_EQ(readCompensationFile(1), cNotFound);
     EXPECT_EQ(readFile(cAxisFile), "<C_COMPENSATION_FORMAT>");
 
-    setParameter("DRIVE1/CONFIG", "COMPENSATION_FILENAME", "axis.xml");
+    nameAxisFile();
     EXPECT_EQ(loadParameter(), u32 { eERR_WrongParameterValue });
 }
 
@@ -242,4 +250,33 @@ TEST_F(Compensation, CreatesAnExampleTableThatTheNextStartInstalls)
     EXPECT_FIELD(table.s_delta_1, 100'000 * cIncrement);
     EXPECT_FIELD(table.points()[37].adj_0, 30'000);
     EXPECT_FIELD(table.points()[37].adj_1, 70'000);
+}
+
+TEST(CompensationInTheDrive, IsLoadedSwitchedOffAndEnabledAtTheReferenceOffset)
+{
+    writeFile(cAxisFile, document("C_COMPENSATION_FORMAT", "MIN=-1 MAX=9",
+                                  points({ "POSITION=0 ADJUST=0.001", "POSITION=9 ADJUST=-0.10005" })));
+    nameAxisFile();
+    Machine::start({ "-lxc40" });
+    SDrivePanel& drive = Machine::axis(1);
+    std::atomic<u32>& isEnabled = drive.objects[412];
+    const auto& inDrive = reinterpret_cast<const tsCompensationTable&>(drive.compensationTable[4]);
+
+    isEnabled = 1;
+    ASSERT_EQ(loadCompensationTable(1), 0u);
+    EXPECT_EQ(isEnabled, 0u);
+    EXPECT_FIELD(inDrive.Values[511], -1000);
+    EXPECT_EQ(std::memcmp(&inDrive, &InitPar[1].CompensationTable, sizeof inDrive), 0);
+
+    Machine::drive(1).cal_ReferenceOffset = -0x30000 * cIncrement;
+    ASSERT_EQ(enableCompensationTable(1, true), 0u);
+    EXPECT_EQ(isEnabled, 1u);
+    EXPECT_FIELD(inDrive.Start, 0xD800'0002u); // -10240 + 0x30000
+
+    EXPECT_EQ(enableCompensationTable(0, true), 0u);
+    EXPECT_EQ(Machine::axis(0).objects[412], 0u) << "has no file";
+
+    drive.isSilent = 1;
+    EXPECT_NE(loadCompensationTable(1), 0u);
+    EXPECT_NE(enableCompensationTable(1, true), 0u);
 }

@@ -1,0 +1,76 @@
+// The controller's end of the mailbox (NLxc40Mailbox.h): how a command is taken out, and how the host is told.
+//
+// Drive numbers aren't checked here: one that comes from the host goes through isServed() first.
+#pragma once
+
+#include "lxc40.h"
+
+namespace NLxc40 {
+
+inline bool isServed(i64 drive)
+{
+    return drive >= 0 && drive < NoOfLXC40Drives;
+}
+inline tsLocals& localsOf(u16 drive)
+{
+    return psQN_Lxc40->LOCALS[drive];
+}
+
+// --- From the host ---
+
+// A command as it stood in the mailbox at one moment.
+struct Command {
+    u16 drive;
+    u8 code;
+    u8 P0;
+    i32 P1, P2, P3;
+};
+
+// Waits while the host is writing. `retries` counts the cycles that this takes.
+Command readCommand(u16 drive, u8* retries = nullptr);
+
+// These are read live: the host cancels a command by changing its code.
+u16 controlWord(u16 drive);
+u8 commandCode(u16 drive);
+inline const u8* commandByte(u16 drive)
+{
+    return &psQN_Lxc40->PDO_SPT.DRV[drive].Command;
+}
+
+// Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
+bool isMachineStop();
+
+// --- To the host ---
+
+// Several tasks change `State`, so only changeState() may. The results are the running command's own.
+inline tsPDO_ACT_DRV& statusOf(u16 drive)
+{
+    return psQN_Lxc40->PDO_ACT.DRV[drive];
+}
+bool hasState(u16 drive, u16 mask); // any of the bits eFLG_
+void changeState(u16 drive, u16 clear, u16 set);
+inline void setState(u16 drive, u16 mask, bool on = true)
+{
+    changeState(drive, mask, on ? mask : 0);
+}
+inline void clearState(u16 drive, u16 mask)
+{
+    changeState(drive, mask, 0);
+}
+
+void showError(u16 drive, u32 error); // unless one is shown already
+void clearShownError(u16 drive);
+
+// The host sees "in position" only at the drive's `TargetPosition`. A move announces it; after a command it is wherever
+// the drive holds, or comes to hold. The task sees to that for its own drive: who moves another calls holdTarget().
+void announceTarget(u16 drive, i64 target);
+void holdTarget(u16 drive);
+void followHeldTarget(u16 drive); // in every cycle
+
+// The one acknowledgement of a command; only the drive's task gives it. Always 0.
+int quitCommand(int drive, int result);
+
+// 0 for a drive that the host sees homed and switched on.
+u32 isDriveReady(u16 drive);
+
+} // namespace NLxc40

@@ -13,16 +13,20 @@
 #include "cyclic.h"
 #include "diagnostics.h"
 #include "display.h"
+#include "drive.h"
+#include "drive_state_machine.h"
 #include "eeprom.h"
 #include "errortext.h"
 #include "fpga.h"
 #include "log.h"
 #include "lxc40.h"
 #include "noncyclic.h"
+#include "pg.h"
 #include "power.h"
 #include "program.h"
 #include "qn047100001.h"
 #include "realtime.h"
+#include "sg.h"
 #include "startstop.h"
 #include "target.h"
 #include "typeplate.h"
@@ -63,6 +67,10 @@ constexpr Module cModules[] = {
     { "Cyclic", Cyclic::initModule },
     { "NCyclic", NCyclic::initModule },
     { "Power", NPower::initModule },
+    { "DSM", NDriveStateMachine::initModule },
+    { "SG", SG::Init_SG },
+    { "PG", PG::Init_PG },
+    { "Drive", DV::initModule },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
     { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
 };

@@ -86,7 +86,6 @@ struct tsDrivePointers {
     NZfbus4::tsDriveOut* pDriveOutImage; // the two are never null while the module runs, for any of the records
     const NZfbus4::tsDriveIn* pDriveInImage;
     void (*sg_pFunction)();                 // the state of the setpoint generator
-    const tsDriveData* ipm_pMasterPosition; // the master of a gear; the position is its sg_s_out
     const tsScaleCompensation* p_scale_compensation;
 };
 tsDrivePointers& getDrivePointers(u16 drive); // 0 to cMaxDrives - 1

@@ -137,8 +137,4 @@ u32 DCMD_setGantryMode(int mode, int master, int slave); // couples only drives 
 u32 computeMoveData(TG::tsSGMoveData& move); // from its v_dest, v_start and *_spt_adj; always 0
 void compute(TG::tsDriveData& drive);        // the *_adj values for a move at `pg_v_dest`
 
-// --- Display: 0 to 15 are the hexadecimal digits, then o t r u n H blank S P. The last gets the point. ---
-
-void setStateDisplay(u8 a, u8 b, u8 c, u8 d);
-
 } // namespace DV

@@ -2,16 +2,59 @@
 #pragma once
 
 #include "driveflags.h"
+#include "errorcodes.h"
+#include "target.h"
+
+#include <atomic>
+#include <type_traits>
 
 namespace DV {
 
 // The record of a drive that the machine has, else null.
-TG::tsDriveData* findDrive(int drive);
+inline TG::tsDriveData* findDrive(i64 drive)
+{
+    return TG::isDrive(drive) ? TG::getDriveDataPointer(static_cast<u16>(drive)) : nullptr;
+}
+
+// Equal limits are no limits.
+constexpr bool isWithin(i64 value, i64 lower, i64 upper)
+{
+    return lower == upper || (value >= lower && value <= upper);
+}
 
 // A drive of the older family, ready to move and without an error: 0, or what is wrong.
 u32 checkStart(int drive);
 
+// Stops a drive that is in the middle of another move, at its actual position, and gives eERR_ChangeOnTheFly.
+u32 refuseAsBusy(int drive);
+
+// Writes the command word after all that was written before, whatever it holds.
+inline void forceCommand(TG::tsDriveData& data, SG::ECmd command)
+{
+    std::atomic_thread_fence(std::memory_order_release);
+    data.sg_cmd = command;
+}
+
 // Hands a command to the setpoint generator, unless it has yet to take the last one (eERR_SG_CmdBusy). Doesn't wait.
 u32 giveCommand(TG::tsDriveData& data, SG::ECmd command);
+
+// Does something with the record of a drive, if the machine has that drive. An action without a result gives 0.
+template<typename Action>
+u32 withDrive(int drive, Action action)
+{
+    TG::tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return eERR_IllegalDriveNo;
+    if constexpr (std::is_void_v<decltype(action(*data))>) {
+        action(*data);
+        return 0;
+    } else {
+        return action(*data);
+    }
+}
+
+// Plans the way to the target and returns when the generator has started on it. The drive has passed its checks and
+// holds. When it is refused, the record asks for what it asked before.
+u32 launchPositioning(TG::tsDriveData& data, i64 target, i64 velocity);
 
 } // namespace DV

@@ -49,6 +49,7 @@ extern tsCmdLine sCmdLine;
 
 constexpr u64 cDebugErrors = 1 << 0;
 constexpr u64 cDebugInformation = 1 << 1;
+constexpr u64 cDebugMoves = 1ULL << 38; // stops, velocity moves, gears, lines and the sections of homing
 
 // Fills the record. False when only the usage was asked for.
 bool readOptions(int argc, char** argv);

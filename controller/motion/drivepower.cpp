@@ -1,0 +1,204 @@
+// The drive commands that switch a drive on and off, and read and clear its errors.
+#include "drive.h"
+
+#include "commandline.h"
+#include "drive_state_machine.h"
+#include "drivechecks.h"
+#include "errorcodes.h"
+#include "fpga.h"
+#include "log.h"
+#include "power.h"
+#include "sg.h"
+#include "vx2.h"
+
+#include <algorithm>
+
+namespace DV {
+
+using namespace TG;
+using namespace NDriveStateMachine;
+
+namespace {
+
+// Objects of the drive
+constexpr u16 cObjectError = 69;
+constexpr u16 cObjectFirstError = 70;
+constexpr u16 cObjectFurtherError = 421; // counts from cFurtherErrors on
+constexpr u16 cObjectReference = 87;
+constexpr u32 cFurtherErrors = 64;
+constexpr u32 cReferenceDoubtful = 1 << 16; // bits of cObjectReference
+constexpr u32 cReferenceLost = 1 << 17;
+
+constexpr int cSwitchOnAttempts = 3;
+
+// After these faults a drive still knows where it is.
+constexpr u32 cFaultsThatKeepTheReference[] = {
+    eE2_FaultByWarning,       eE2_InputHardware,       eE2_PowerLost,
+    eE2_MotorTemperature,     eE2_AmbienteTemperature, eE2_PowerStageTemperature,
+    eE2_SupplyVoltageTooHigh, eE2_SupplyTooLow,        eE2_ExternelPowerSupplyFault,
+    eE2_IIt_Chopper,          eE2_OverVoltageDCLink,   eE2_UnderVoltageDCLink,
+    eE2_SafetyInput,
+};
+
+// With one of these flags a drive doesn't stay on; the first one names the error.
+struct Hindrance {
+    u64 flag;
+    u32 error;
+};
+constexpr Hindrance cHindrances[] = {
+    { cDFR_OverLoad, eERR_DriveOverload },
+    { cDFR_OverVoltage, eERR_DriveOvervoltage },
+    { cDFR_UnderVoltage, eERR_DriveUndervoltage },
+    { cDFR_MotorTemperature, eERR_MotorTemperature },
+    { cDFR_HeatsinkTemperature, eERR_HeatSinkTemperature },
+    { cDFR_ParamFault, eERR_DriveParameterFault },
+};
+
+u32 walk(int drive, u16 command)
+{
+    return VX2_doStateMachineCmd(static_cast<u16>(drive), command, cNoMode);
+}
+
+u32 readObject(int drive, u16 object) // 0 when it can't be read
+{
+    u32 value = 0;
+    NVX2::getVX2Object(drive, object, value);
+    return value;
+}
+
+bool hasStatus(int drive, u16 mask)
+{
+    return isDrive(drive) && (NFPGA::statusWord(static_cast<u16>(drive)) & mask) != 0;
+}
+
+void checkReference(int drive, const char* caller)
+{
+    if ((readObject(drive, cObjectReference) & cReferenceLost) == 0)
+        return;
+    DCMD_clearFlags(drive, cDFR_IsCalibrated);
+    Log::trace(NCmdLine::cDebugInformation, "\nI: %s. Drive: %d, Clear Cal-Flag", caller, drive);
+}
+
+u32 readErrorNumber(int drive)
+{
+    if (const u32 first = readObject(drive, cObjectFirstError))
+        return first;
+    if (const u32 further = readObject(drive, cObjectFurtherError))
+        return further + cFurtherErrors;
+    return readObject(drive, cObjectError);
+}
+
+void checkReferenceAfterFault(int drive)
+{
+    if (!DCMD_isFlagSet(drive, cDFR_IsCalibrated) || !DCMD_isVX2ErrorFlagSet(drive))
+        return;
+    const auto& harmless = cFaultsThatKeepTheReference;
+    if (std::count(std::begin(harmless), std::end(harmless), DCMD_getVX2Error(drive)) == 0
+        && (readObject(drive, cObjectReference) & cReferenceDoubtful) != 0)
+        DCMD_clearFlags(drive, cDFR_IsCalibrated);
+}
+
+u32 trySwitchOn(int drive)
+{
+    walk(drive, eDC_evFaultReset);
+    walk(drive, eDC_evShutDown);
+    for (const u16 command : { eDC_evFaultReset, eDC_evSwitchOn, eDC_evEnableOperation })
+        if (const u32 error = walk(drive, command))
+            return error;
+    return 0;
+}
+
+u32 turnOffWith(int drive, u32 error)
+{
+    DCMD_turnOff(drive);
+    return error;
+}
+
+} // namespace
+
+u32 DCMD_turnOn(int drive, int)
+{
+    tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return eERR_IllegalDriveNo;
+    DCMD_turnOff(drive);
+    checkReferenceAfterFault(drive);
+    DCMD_clearError(drive);
+    if (const u32 error = static_cast<u32>(NPower::PWR_getActualState()))
+        return error;
+
+    u32 result = trySwitchOn(drive);
+    for (int attempt = 1; attempt < cSwitchOnAttempts && result != 0; ++attempt)
+        result = trySwitchOn(drive);
+    for (const Hindrance& hindrance : cHindrances)
+        if (hasFlag(*data, hindrance.flag))
+            return turnOffWith(drive, hindrance.error);
+    if (data->DriveState != eOperationEnabled)
+        return turnOffWith(drive, result != 0 ? result : u32 { eERR_NotOperationEnabled });
+
+    clearFlag(*data, cDFR_PowerStageOff);
+    return result != 0 ? result : SG::stopActualPosition(static_cast<u16>(drive), false);
+}
+
+u32 DCMD_turnOff(int drive, int)
+{
+    if (!isDrive(drive))
+        return eERR_IllegalDriveNo;
+    const u32 result = walk(drive, eDC_evShutDown);
+    DCMD_setFlags(drive, cDFR_PowerStageOff);
+    return result;
+}
+
+u32 DCMD_clearError(int drive)
+{
+    tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return eERR_IllegalDriveNo;
+    clearFlag(*data, cDFR_VX2Fault);
+    data->DriveError = 0;
+    checkReference(drive, "DCMD_clearError() #4447");
+    walk(drive, eDC_evFaultReset);
+    return 0;
+}
+
+u32 DCMD_getError(int drive)
+{
+    tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return eERR_IllegalDriveNo;
+    const u32 error = data->DriveError;
+    if (error != eERR_VX2Fault && !hasFlag(*data, cDFR_VX2Fault))
+        return error;
+    checkReference(drive, "DCMD_getError() #4552");
+    clearFlag(*data, cDFR_VX2Fault);
+    const u32 number = readErrorNumber(drive);
+    // A drive that doesn't say what is wrong has dropped out all the same.
+    return data->DriveError = number != 0 ? number : u32 { eERR_VX2Fault };
+}
+
+u32 DCMD_getVX2Error(int drive)
+{
+    if (!isDrive(drive))
+        return eERR_IllegalDriveNo;
+    const u32 number = readErrorNumber(drive);
+    checkReference(drive, "DCMD_getVX2Error() #4527");
+    return number;
+}
+
+u32 xDCMD_getError(int drive)
+{
+    const tsDriveData* data = findDrive(drive);
+    return data != nullptr ? data->DriveError : u32 { eERR_IllegalDriveNo };
+}
+
+bool DCMD_isVX2ErrorFlagSet(int drive)
+{
+    return hasStatus(drive, NFPGA::State::eFault);
+}
+
+bool DCMD_isVX2VoltageEnabled(int drive)
+{
+    return hasStatus(drive, NFPGA::State::eVoltageEnabled);
+}
+
+} // namespace DV

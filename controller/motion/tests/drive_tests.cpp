@@ -1,0 +1,120 @@
+// The drive commands in the whole controller, with the simulated drives as witnesses.
+#include "SimulatedMachine.h"
+#include "drive.h"
+#include "errorcodes.h"
+#include "fpgarecords.h"
+#include "mathematics.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+using namespace DV;
+using namespace TG;
+using Machine::axis;
+using Machine::drive;
+
+namespace {
+
+struct DriveCommands : testing::Test {
+    void SetUp() override
+    {
+        Machine::start();
+        for (int n = 0; n < 2; ++n) {
+            ASSERT_EQ(DCMD_turnOn(n), 0u);
+            DCMD_setFlags(n, cDFR_IsCalibrated);
+        }
+    }
+
+    void TearDown() override { EXPECT_EQ(Machine::jumps(), 0u); }
+
+    // Where the two axes come to rest, in increments.
+    static std::pair<i32, i32> axesAtRest()
+    {
+        Machine::runCycles(10);
+        return { axis(0).position, axis(1).position };
+    }
+};
+
+} // namespace
+
+TEST_F(DriveCommands, EveryKindOfMoveEndsOnItsIncrement)
+{
+    EXPECT_EQ(DCMD_goPosition(0, 1'234'567 * cIncrement, 0), 0u);
+    EXPECT_EQ(DCMD_goPosition(1, -3 * cIncrement, 300 * cIncrement), 0u);
+    EXPECT_EQ(axesAtRest(), std::pair(1'234'567, -3));
+
+    EXPECT_EQ(DCMD_doVector(1, 0, 77'777 * cIncrement, -100'001 * cIncrement, 0), 0u);
+    EXPECT_EQ(DCMD_waitInPosition(0), 0u);
+    EXPECT_EQ(axesAtRest(), std::pair(-100'001, 77'777));
+
+    EXPECT_EQ(DCMD_doArc(0, 1, 10, M_PI / 2, 2 * M_PI, false, 0), 0u);
+    EXPECT_EQ(axesAtRest(), std::pair(-1, -22'223));
+
+    EXPECT_EQ(DCMD_setGearMode(1, 1, 0, 0, 0, 4000, -3000, 0), 0u);
+    EXPECT_EQ(DCMD_goPositionRelative(0, 800'000 * cIncrement, 0), 0u);
+    EXPECT_EQ(axesAtRest(), std::pair(799'999, -622'223));
+}
+
+TEST_F(DriveCommands, MillimetresEndOnTheirIncrement)
+{
+    for (i32 target = -2'400'001; target < 3'400'000; target += 123'457) {
+        EXPECT_EQ(DCMD_startPositioningJL(0, target / 10'000.0, 400), 0u);
+        EXPECT_EQ(DCMD_waitInPosition(0), 0u);
+        EXPECT_EQ(axesAtRest().first, target);
+    }
+}
+
+TEST_F(DriveCommands, AMoveKeepsItsVelocityThroughAShiftOfTheReference)
+{
+    ASSERT_EQ(DCMD_doMove(0, -200 * cIncrement), 0u);
+    ASSERT_EQ(DCMD_waitCondition(0, cDFR_VelocityReached, cDFR_VelocityReached), 0u);
+    const i32 before = axesAtRest().first;
+    DCMD_setReferenceOffset(0, 1'000'000 * cIncrement);
+    EXPECT_NEAR(axesAtRest().first - before, -200 * 11, 1);
+
+    ASSERT_EQ(DCMD_doStop(0, eStop_Standard), 0u);
+    EXPECT_EQ(DCMD_waitSpeedZero(0), 0u);
+    EXPECT_EQ(axesAtRest().first, wholeIncrements(drive(0).sg_s_out) + 1'000'000);
+}
+
+TEST_F(DriveCommands, AFaultEndsTheMoveWithTheDrivesOwnNumber)
+{
+    Machine::Job move([] { return DCMD_goPosition(0, 2'000'000 * cIncrement, 0); });
+    Machine::runCycles(200);
+    axis(0).raiseFault = eE2_MotorTemperature;
+    EXPECT_EQ(move.result(), eERR_VX2Fault);
+    EXPECT_EQ(DCMD_getError(0), eE2_MotorTemperature);
+    EXPECT_EQ(DCMD_goPosition(0, 0, 0), eERR_WrongStartCondition);
+
+    EXPECT_EQ(DCMD_turnOn(0), 0u);
+    EXPECT_EQ(DCMD_isReadyToGo(0), 0u); // such a fault doesn't cost the reference
+    EXPECT_EQ(DCMD_goPosition(0, 0, 0), 0u);
+}
+
+TEST_F(DriveCommands, TurningOnSaysWhyADriveIsOff)
+{
+    DCMD_setFlags(0, cDFR_UnderVoltage | cDFR_OverLoad);
+    EXPECT_EQ(DCMD_turnOn(0), eERR_DriveOverload);
+    EXPECT_EQ(DCMD_isBusy(0), eERR_NotOperationEnabled);
+
+    Machine::Job turnOn([] { return DCMD_turnOn(2); });
+    ASSERT_TRUE(Machine::runUntil([] { return (axis(2).status & NFPGA::State::InterpolatedPositionModeActive) != 0; }));
+    axis(2).raiseFault = eE2_PowerLost; // too late for the last step to notice
+    EXPECT_EQ(turnOn.result(), eERR_NotOperationEnabled);
+}
+
+TEST_F(DriveCommands, AGantryThatGoesAskewIsSwitchedOff)
+{
+    ASSERT_EQ(DCMD_goPosition(1, drive(0).sg_s_out, 0), 0u);
+    ASSERT_EQ(DCMD_setGantryMode(eGantry_Couple, 0, 1), 0u);
+    EXPECT_EQ(DCMD_goPosition(0, 600'000 * cIncrement, 0), 0u);
+    EXPECT_EQ(axesAtRest(), std::pair(600'000, 600'000));
+
+    drive(0).PositionErrorWindowSize = 5000 * cIncrement;
+    axis(1).isBlocked = 1;
+    EXPECT_EQ(DCMD_goPosition(0, 0, 0), 0x160u);
+    axesAtRest();
+    EXPECT_EQ(DCMD_isDriveOk(0), eERR_NotOperationEnabled);
+    EXPECT_EQ(DCMD_isDriveOk(1), eERR_NotOperationEnabled);
+}

@@ -21,6 +21,7 @@
 #include <fstream>
 #include <memory>
 #include <numeric>
+#include <sched.h>
 #include <string>
 #include <sys/prctl.h>
 #include <sys/socket.h>
@@ -217,6 +218,26 @@ void pcClientByReadObject(benchmark::State& state)
     compare(state, PcClient(), Client(serverPort));
 }
 
+// Left to the scheduler, the ratio mostly tells whether the bare client happened to share a processor with the server,
+// which a PC never does. Here the PC's threads stay on one processor, and the server on the others.
+void pcClientByReadObjectApart(benchmark::State& state)
+{
+    cpu_set_t all;
+    sched_getaffinity(0, sizeof all, &all);
+    cpu_set_t pc = {};
+    CPU_SET(sched_getcpu(), &pc);
+    cpu_set_t others;
+    CPU_XOR(&others, &all, &pc);
+    const auto place = [](const cpu_set_t& ofPc, const cpu_set_t& ofServer) {
+        sched_setaffinity(0, sizeof ofPc, &ofPc);
+        for (const auto& thread : std::filesystem::directory_iterator("/proc/" + std::to_string(server) + "/task"))
+            sched_setaffinity(std::stoi(thread.path().filename()), sizeof ofServer, &ofServer);
+    };
+    place(pc, others);
+    pcClientByReadObject(state);
+    place(all, all);
+}
+
 void residentMemory(benchmark::State& state)
 {
     for (auto _ : state) { }
@@ -231,7 +252,8 @@ void residentMemory(benchmark::State& state)
 BENCHMARK(bareEcho)->UseRealTime()->Threads(1)->Threads(16);
 BENCHMARK(readObject)->UseRealTime()->Threads(1)->Threads(16);
 BENCHMARK(readObjectByBareEcho)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(pcClientByReadObject)->Iterations(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(pcClientByReadObject)->Iterations(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(pcClientByReadObjectApart)->Iterations(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(residentMemory)->Iterations(1);
 
 } // namespace

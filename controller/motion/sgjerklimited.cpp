@@ -38,11 +38,6 @@ constexpr u8 cErrorPositionStep = 3;
 
 std::atomic<u32> ccnt { 0 }; // samples of all drives since a target was last missed; only for the log
 
-bool isRunning(const tsDriveData& drive)
-{
-    return drive.sg_function == SG_STATE_PosJL && drive.SG_JL_enabled != 0;
-}
-
 // --- Planning ---
 
 Limits limitsOf(const tsDriveData& drive, double v_def)
@@ -118,7 +113,7 @@ u32 start(u16 number, tsDriveData& drive, double s_dest, double v_def)
 }
 
 // On the plateau, after the sample: the new sections begin at the point that has just been put out.
-void changeOnTheFly(tsDriveData& drive)
+void PG_JL_ChangeOnTheFly(tsDriveData& drive)
 {
     const bool isVelocityChanged = drive.SG_JL_changed == eCOF_VelocityChanged;
     drive.SG_JL_changed = eCOF_None;
@@ -240,14 +235,8 @@ u64 flagsOf(int section)
     return section == cPlateau - 2 || section == cPlateau + 2 ? u64 { cDFR_AccelerationReached } : 0;
 }
 
-} // namespace
-
-void DoPosJL()
+void doStatePositioningJL(tsDriveData& drive)
 {
-    if (!isOperationEnabled())
-        return;
-    tsDriveData& drive = *pmData;
-    ++drive.SG_JL_sec_no_v;
     ccnt.store(ccnt.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
     if (drive.SG_JL_enabled == 0) {
         drive.SG_JL_sec_no = 0;
@@ -267,7 +256,17 @@ void DoPosJL()
     drive.sg_s_out = saturated<i64>(position);
     drive.SG_JL_t_act += cSample;
     if (section == cPlateau && drive.SG_JL_changed != eCOF_None)
-        changeOnTheFly(drive);
+        PG_JL_ChangeOnTheFly(drive);
+}
+
+} // namespace
+
+void DoPosJL()
+{
+    if (!isOperationEnabled())
+        return;
+    ++pmData->SG_JL_sec_no_v;
+    doStatePositioningJL(*pmData);
 }
 
 // --- Commands ---
@@ -278,7 +277,7 @@ u32 doCmdPositioningJL(double s_dest, double v_def, u16 drive)
     if (data == nullptr)
         return eERR_IllegalDriveNo;
     Log::trace(cDebugErrors, "\ndoCmdPositioningJL ###############");
-    if (!isRunning(*data))
+    if (data->sg_function != SG_STATE_PosJL) // then the pass keeps its hands off the profile
         return start(drive, *data, s_dest, v_def);
 
     Limits limits = limitsOf(*data, v_def);
@@ -295,8 +294,10 @@ void changeJL(u16 drive, double s_dest, double v_def)
     tsDriveData* data = DV::findDrive(drive);
     if (data == nullptr)
         return;
-    if (!isRunning(*data)) { // any more: it has arrived since, or something has stopped it
-        if (data->sg_function == SG_STATE_Hold && data->sg_s_out == data->pg_s_dest && data->DriveError == 0)
+    if (data->sg_function != SG_STATE_PosJL || data->SG_JL_enabled == 0) {
+        // The move has ended since the change was asked for. If something has stopped it, it stays stopped.
+        const bool hasArrived = data->sg_function == SG_STATE_Hold && data->sg_s_out == data->pg_s_dest;
+        if (data->DriveError == 0 && (hasArrived || data->sg_function == SG_STATE_PosJL))
             start(drive, *data, s_dest, v_def);
         return;
     }

@@ -1,13 +1,18 @@
 // The drive commands in the whole controller, with the simulated drives as witnesses.
 #include "SimulatedMachine.h"
+#include "cyclic.h"
 #include "drive.h"
 #include "errorcodes.h"
 #include "fpgarecords.h"
 #include "mathematics.h"
+#include "pg.h"
+#include "sg.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <random>
 
 using namespace DV;
 using namespace TG;
@@ -117,4 +122,28 @@ TEST_F(DriveCommands, AGantryThatGoesAskewIsSwitchedOff)
     axesAtRest();
     EXPECT_EQ(DCMD_isDriveOk(0), eERR_NotOperationEnabled);
     EXPECT_EQ(DCMD_isDriveOk(1), eERR_NotOperationEnabled);
+}
+
+// nojumps_tests.cpp aims at the generators; here all lists run, and the commands meet the rubbish too.
+TEST(DriveRecords, MayHoldRubbishWhileTheListsRun)
+{
+    Machine::start({ "-d", "0" }, 8);
+    std::mt19937 random;
+    u8* const bytes = reinterpret_cast<u8*>(psDrivesData);
+    for (int round = 0; round < 400; ++round) {
+        std::generate_n(bytes, cMaxDrives * sizeof(tsDriveData), [&] { return static_cast<u8>(random()); });
+        for (int n = 0; n < cMaxDrives; ++n) {
+            drive(n).sg_cmd = static_cast<u16>(random() % 16);
+            PG::computeBaseParameters(drive(n));
+            PG::computeProfilData(drive(n));
+            computeMoveData(drive(n).sg_move_next);
+            DCMD_isReadyToGo(n);
+            SG::doCmdPositioningJL(drive(n).SG_JL_s_dest, drive(n).v_new, static_cast<u16>(n));
+        }
+        DCMD_setReferenceOffset(round % cMaxDrives, drive(0).s_adjust);
+        Machine::runCycles(5);
+    }
+    const u32 cycles = Cyclic::CycleCounter;
+    Machine::runCycles(10);
+    EXPECT_EQ(Cyclic::CycleCounter, cycles + 10);
 }

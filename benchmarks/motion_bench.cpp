@@ -1,0 +1,197 @@
+// What do eight drives in jerk-limited moves cost? The whole controller runs on the simulated board: its cyclic lists
+// should take no more processor time than an empty cycle, which is the interrupt and the wake-ups of the two tasks. They
+// must allocate nothing, lock nothing and make no system call. And how long does it take to plan a profile?
+#include "SimulatedMachine.h"
+#include "cyclic.h"
+#include "drive.h"
+#include "fpga.h"
+#include "jerkprofile.h"
+#include "mathematics.h"
+#include "ramp.h"
+#include "realtime.h"
+#include "scurve.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+#include <dlfcn.h>
+#include <pthread.h>
+#include <sys/prctl.h>
+
+namespace {
+
+constexpr int cDrives = 8;
+constexpr int cRounds = 10; // of an empty second and a busy one: the machine's mood changes
+
+// --- What the lists must not do ---
+
+thread_local bool isInLists = false;
+std::atomic<int> allocations { 0 }, locks { 0 };
+std::atomic<bool> areCallsWatched { false };
+volatile char systemCalls = SYSCALL_DISPATCH_FILTER_ALLOW; // the kernel looks here; a blocked one ends the program
+
+void beginLists()
+{
+    if (!areCallsWatched)
+        areCallsWatched = prctl(PR_SET_SYSCALL_USER_DISPATCH, PR_SYS_DISPATCH_ON, 0, 0, &systemCalls) == 0;
+    isInLists = true;
+    systemCalls = SYSCALL_DISPATCH_FILTER_BLOCK;
+    NFPGA::readFPGA();
+}
+
+void endLists()
+{
+    NFPGA::writeFPGA();
+    systemCalls = SYSCALL_DISPATCH_FILTER_ALLOW;
+    isInLists = false;
+}
+
+// The first function of a cycle, and the last.
+void watchLists()
+{
+    Cyclic::deinstallRTFunction(NFPGA::readFPGA, Cyclic::eCycle_FpgaRead);
+    Cyclic::deinstallRTFunction(NFPGA::writeFPGA, Cyclic::eCycle_FpgaWrite);
+    Cyclic::installRTFunction(beginLists, Cyclic::eCycle_FpgaRead);
+    Cyclic::installRTFunction(endLists, Cyclic::eCycle_FpgaWrite);
+}
+
+// --- The cycle ---
+
+i64 processorTimeOf(const char* task)
+{
+    for (u16 slot = 0; slot < RealTime::getNoOfThreads(); ++slot)
+        if (std::strcmp(RealTime::getNameOfThread(slot), task) == 0)
+            return RealTime::getProcessedTime(slot);
+    return 0;
+}
+
+struct Cost {
+    i64 cyclicTask = 0, allTasks = 0, cycles = 0; // ns
+
+    void count(int sign)
+    {
+        const i64 cyclic = processorTimeOf("T_CYC");
+        cyclicTask += sign * cyclic;
+        allTasks += sign * (cyclic + processorTimeOf("T_ISR") + processorTimeOf("T_NCY"));
+        cycles += sign * i64 { Cyclic::CycleCounter };
+    }
+    void measureASecond()
+    {
+        count(-1);
+        RealTime::RT_sleepMS(1000);
+        count(+1);
+    }
+    double microseconds(i64 time) const { return static_cast<double>(time) / 1000 / static_cast<double>(cycles); }
+};
+
+bool startMachine()
+{
+    Machine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { cDrives });
+    Machine::makeMemory();
+    Machine::completeParameters();
+    NCmdLine::sCmdLine.DebugLevel = 0;
+    if (startModules() != 0)
+        return false;
+    watchLists();
+    startCycle();
+    RealTime::RT_sleepMS(100);
+    for (int drive = 0; drive < cDrives; ++drive) {
+        if (DV::DCMD_turnOn(drive) != 0)
+            return false;
+        DV::DCMD_setFlags(drive, TG::cDFR_IsCalibrated);
+    }
+    return true;
+}
+
+bool measureMoves(double target, Cost& cost)
+{
+    bool isGood = true;
+    for (int drive = 0; drive < cDrives; ++drive)
+        isGood &= DV::DCMD_startPositioningJL(drive, target, 100) == 0;
+    cost.measureASecond();
+    for (int drive = 0; drive < cDrives; ++drive)
+        isGood &= DV::DCMD_isInPosition(drive) == 1;
+    for (int drive = 0; drive < cDrives; ++drive)
+        isGood &= DV::DCMD_waitInPosition(drive) == 0;
+    return isGood;
+}
+
+// --- The planners ---
+
+template<typename Planner>
+void printPlanningTime(const char* what, Planner plan)
+{
+    constexpr i64 cTimes = 1'000'000;
+    const i64 start = RealTime::RT_getTimeNS();
+    for (i64 i = 0; i < cTimes; ++i)
+        benchmark::DoNotOptimize(plan(i));
+    std::printf("%-44s %8.0f ns\n", what, static_cast<double>(RealTime::RT_getTimeNS() - start) / cTimes);
+}
+
+void printPlanningTimes()
+{
+    constexpr i64 v = 1024 * cIncrement, a = 13 * cIncrement, j = cIncrement;
+    const auto positioning = [](i64 increments) {
+        return [=](i64 i) { return SCurve::plan(*SCurve::fitLimits(v + i, a, j), increments * cIncrement); };
+    };
+    printPlanningTime("planning a short positioning", positioning(1000));
+    printPlanningTime("a medium one", positioning(50'000));
+    printPlanningTime("a long one", positioning(1'000'000));
+    printPlanningTime("a velocity move", [](i64 i) { return Ramp::forMove(v + i, a, j); });
+    printPlanningTime("a stop", [](i64 i) { return Ramp::forStop(v + i, a, j); });
+    printPlanningTime("a jerk-limited positioning", [](i64 i) {
+        return JerkProfile::planFromRest(static_cast<double>(i) / 50'000, { 200, 5000, 800'000 });
+    });
+}
+
+} // namespace
+
+extern "C" {
+
+void* __libc_malloc(size_t size);
+
+__attribute__((visibility("default"))) void* malloc(size_t size) noexcept
+{
+    if (isInLists)
+        ++allocations;
+    return __libc_malloc(size);
+}
+
+__attribute__((visibility("default"))) int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept
+{
+    static const auto lock = reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_NEXT, "pthread_mutex_lock"));
+    if (isInLists)
+        ++locks;
+    return lock(mutex);
+}
+
+} // extern "C"
+
+int main()
+{
+    std::FILE* report = fdopen(dup(STDOUT_FILENO), "w");
+    bool isGood = std::freopen("/dev/null", "w", stdout) != nullptr && startMachine(); // the start is talkative
+    Cost empty, busy;
+    for (int round = 0; round < cRounds && isGood; ++round) {
+        TG::psMachineData->MachineState = 0;
+        empty.measureASecond();
+        TG::psMachineData->MachineState = 1;
+        isGood = measureMoves(round % 2 == 0 ? -65 : 55, busy);
+    }
+    StartStop::DoShutDown();
+    std::fflush(stdout);
+    dup2(fileno(report), STDOUT_FILENO);
+    if (!isGood) {
+        std::puts("The drives don't move.");
+        return 1;
+    }
+
+    const double emptyCycle = empty.microseconds(empty.allTasks);
+    const double lists = busy.microseconds(busy.cyclicTask) - empty.microseconds(empty.cyclicTask);
+    std::printf("%-44s %8.2f us\n", "an empty cycle", emptyCycle);
+    std::printf("%-44s %8.2f us\n", "the lists, 8 drives in jerk-limited moves", lists);
+    std::printf("%-44s %8.2f      (at most 1)\n", "lists / empty cycle", lists / emptyCycle);
+    std::printf("in the lists: %d allocations, %d locks, %s\n\n", allocations.load(), locks.load(),
+                areCallsWatched ? "no system call" : "system calls can't be watched on this kernel");
+    printPlanningTimes();
+}

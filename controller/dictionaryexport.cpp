@@ -19,6 +19,7 @@
 #include "objectwriter.h"
 #include "powerrecords.h"
 #include "programrecords.h"
+#include "scope.h"
 #include "typeplateobjects.h"
 #include "unitrecords.h"
 #include "vx2record.h"
@@ -140,6 +141,7 @@ void writeProcessImage()
     startElement(TAG_SHARED_MEMORY, QString::fromUtf8(cSHM_GlobalMemoryName));
     writeBlock(eBlock_Dictionary, TG::dictionaryObjects);
     writeBlock(eBlock_TypePlate, NTypePlate::typePlateObjects);
+    SCOPE::writeObjectDictionary(2, of, 0x2100);
 
     startGroup("CONFIG");
     writeBlock(eBlock_ProgramConfig, TG::programConfigObjects);

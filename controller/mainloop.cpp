@@ -26,6 +26,7 @@
 #include "program.h"
 #include "qn047100001.h"
 #include "realtime.h"
+#include "scope.h"
 #include "sg.h"
 #include "startstop.h"
 #include "target.h"
@@ -67,6 +68,7 @@ constexpr Module cModules[] = {
     { "Cyclic", Cyclic::initModule },
     { "NCyclic", NCyclic::initModule },
     { "Power", NPower::initModule },
+    { "Scope", SCOPE::initModule },
     { "DSM", NDriveStateMachine::initModule },
     { "SG", SG::Init_SG },
     { "PG", PG::Init_PG },

@@ -10,6 +10,7 @@
 #include "driveflags.h"
 #include "errorcodes.h"
 #include "fpga.h"
+#include "mathematics.h"
 #include "scalecompensation.h"
 #include "sg.h"
 #include "startstop.h"
@@ -66,7 +67,7 @@ void readSwitches(u16 drive, tsDriveData& data)
 
 void computeActualData(tsDriveData& data, const NFPGA::tsDriveFPGA& image)
 {
-    const i64 position = image.s_act_0 * (1LL << 32) + data.cal_ReferenceOffset + data.s_scale_compensation;
+    const i64 position = image.s_act_0 * cIncrement + data.cal_ReferenceOffset + data.s_scale_compensation;
     data.v_act_0 = position - data.s_act_0;
     data.s_act_0 = position;
     data.s_act_sum += position - data.s_act_sum / cFilterLength;

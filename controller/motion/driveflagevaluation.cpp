@@ -1,8 +1,8 @@
 #include "driveflagevaluation.h"
 
-#include "driveflags.h"
+#include "drivechecks.h"
 #include "fpga.h"
-#include "target.h"
+#include "mathematics.h"
 
 namespace DV {
 
@@ -13,16 +13,6 @@ using namespace TG;
 constexpr int cFollowingDelay = 8;      // cycles that an axis may be behind its set point
 constexpr u8 cTraceInPosition = 1 << 5; // bits of SG_JL_toggle, for the oscilloscope
 constexpr u8 cTraceSettling = 1 << 6;
-
-i64 magnitude(i64 value)
-{
-    return value < 0 ? -value : value;
-}
-
-bool isOutside(i64 value, i64 lower, i64 upper) // equal limits are none
-{
-    return lower != upper && (value < lower || value > upper);
-}
 
 // A window counts when the value has stayed in it for a time.
 struct Settling {
@@ -38,11 +28,6 @@ Settling settle(bool isInside, i16 timer, i16 time)
 
 // --- Gantry. The master carries the flag; a slave has it only from its master's turn to its own. ---
 
-tsDriveData* partner(u16 number)
-{
-    return isDrive(number) ? getDriveDataPointer(number) : nullptr;
-}
-
 bool areApart(const tsDriveData& drive, const tsDriveData& other)
 {
     return magnitude(drive.s_act_0 - other.s_act_0) > drive.PositionErrorWindowSize;
@@ -50,14 +35,14 @@ bool areApart(const tsDriveData& drive, const tsDriveData& other)
 
 void watchMaster(const tsDriveData& slave)
 {
-    tsDriveData* master = partner(slave.gantry_MasterAxis);
+    tsDriveData* master = findDrive(slave.gantry_MasterAxis);
     if (master != nullptr && areApart(slave, *master))
         setFlag(*master, cDFR_GantryOutOfWindow);
 }
 
 void watchSlave(tsDriveData& master)
 {
-    tsDriveData* slave = partner(master.gantry_SlaveAxis);
+    tsDriveData* slave = findDrive(master.gantry_SlaveAxis);
     if (slave == nullptr)
         return;
     const bool isApart = areApart(master, *slave);
@@ -120,14 +105,14 @@ void watchPosition(tsDriveData& drive)
     if (hasArrived)
         drive.SG_JL_toggle |= window.isSettled ? cTraceInPosition : cTraceSettling;
 
-    setFlag(drive, cDFR_PositionOutLimits, isOutside(position, drive.LowerPositionLimit, drive.UpperPositionLimit));
+    setFlag(drive, cDFR_PositionOutLimits, !isWithin(position, drive.LowerPositionLimit, drive.UpperPositionLimit));
     setFlag(drive, cDFR_PositionTreshold, position >= drive.PositionThreshold);
 }
 
 void watchVelocity(tsDriveData& drive)
 {
     const i64 velocity = drive.v_act_0;
-    setFlag(drive, cDFR_VelocityOutLimits, isOutside(velocity, drive.LowerVelocityLimit, drive.UpperVelocityLimit));
+    setFlag(drive, cDFR_VelocityOutLimits, !isWithin(velocity, drive.LowerVelocityLimit, drive.UpperVelocityLimit));
     setFlag(drive, cDFR_VelocityTreshold, velocity >= drive.VelocityThreshold);
 
     const Settling window = settle(magnitude(velocity) < drive.sg_v_window_add + drive.VelocityWindowSize,

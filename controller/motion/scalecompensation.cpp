@@ -8,6 +8,7 @@
 #include "scalecompensation.h"
 
 #include "driveflags.h"
+#include "mathematics.h"
 #include "target.h"
 
 namespace NDriveStateMachine {
@@ -15,7 +16,6 @@ namespace NDriveStateMachine {
 namespace {
 
 using namespace TG;
-__extension__ using i128 = __int128;
 
 // Where a position lies along one axis of the grid.
 struct Place {
@@ -25,7 +25,7 @@ struct Place {
 
     // The part of a change over the whole cell that has happened here, as 32.32.
     i64 share(i64 change) const { return static_cast<i64>(i128 { fraction } * change / width * (1 << 16)); }
-    i64 between(i32 from, i32 to) const { return from * (1LL << 32) + share(i64 { to } - from); }
+    i64 between(i32 from, i32 to) const { return from * cIncrement + share(i64 { to } - from); }
 };
 
 Place locate(i64 position, i64 start, i64 step, int points)

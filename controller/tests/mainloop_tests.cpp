@@ -151,7 +151,7 @@ TEST_F(Controller, ClosesItsModulesInReverseOrder)
     const std::regex line("ShutDown: (\\S+)");
     for (std::sregex_iterator match(printed.begin(), printed.end(), line), end; match != end; ++match)
         closed += (*match)[1].str() + " ";
-    EXPECT_EQ(closed, "VX2 Drive SG DSM NCyclic Cyclic FPGA Target zfbus-4 TypePlate 047100001 Log RealTime ");
+    EXPECT_EQ(closed, "VX2 Drive SG DSM Scope NCyclic Cyclic FPGA Target zfbus-4 TypePlate 047100001 Log RealTime ");
 }
 
 TEST_F(Controller, SaysWhichModuleCannotStart)

@@ -1,0 +1,187 @@
+// The frame of every homing, and the methods that need no search on the drive's own switches and latch.
+#include "homing.h"
+
+#include "drivechecks.h"
+#include "homingaxis.h"
+#include "mathematics.h"
+#include "vx2.h"
+
+namespace DV {
+
+using namespace TG;
+
+namespace {
+
+u32 checkSlave(u16 master, u16 slave)
+{
+    Log::trace(cTrace, "\nI: DRIVE.Homing, cal gantry axis, Master; %d, Slave: %d", master, slave);
+    if (const u32 error = DCMD_testStartCondition(slave, eStart_Move, false))
+        return error;
+    const tsDriveData& data = *getDriveDataPointer(slave);
+    if (data.gantry_MasterAxis != master || !hasFlag(data, cDFR_Gantry))
+        return eERR_NotInGantryMode;
+    return master < slave ? eERR_None : eERR_WrongMaster; // or it would follow a cycle late
+}
+
+void traceActualPosition(const HomingAxis& axis)
+{
+    const i64 position = axis.masterData().s_act_0;
+    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). actual_position: %d, 0x%llx", axis.master,
+               static_cast<i32>(wholeIncrements(position)), position);
+}
+
+void waitUntilSettled(int drive)
+{
+    constexpr int cTries = 20;
+    constexpr int cPause = 50; // ms
+    for (int i = 0; i < cTries && DCMD_isInPosition(drive) != 0; ++i)
+        RealTime::RT_sleepMS(cPause);
+    RealTime::RT_sleepMS(cPause);
+}
+
+// Such an encoder latches at once, wherever it stands.
+u32 calibrateAbsolute(const HomingAxis& axis)
+{
+    const int drive = axis.master;
+    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d)", drive);
+    waitUntilSettled(drive);
+    traceActualPosition(axis);
+
+    i32 armed = 1;
+    if (NVX2::setVX2Object(drive, cObjectLatch, 1) == 0) {
+        waitCycles();
+        NVX2::getVX2Object(drive, cObjectLatch, armed);
+    }
+    if ((armed & 1) != 0) {
+        Log::trace(cErrorLine, "\nDCMD_CalAbsolute(%d). error! could not read zero pulse position", drive);
+        return eE2_Feedback;
+    }
+    i32 absolute = 0;
+    const u32 error = NVX2::getVX2Object(drive, cObjectLatchedPosition, absolute);
+    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). zero-pulse-position: %d, 0x%x", drive, absolute, absolute);
+
+    const i64 toEncoder = absolute * cIncrement - axis.masterData().s_act_0;
+    for (const i64 adjust : { toEncoder, toEncoder + HomingAxis::configuredReference(axis.master) }) {
+        Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). adjust_position: %d, 0x%llx", drive,
+                   static_cast<i32>(wholeIncrements(adjust)), adjust);
+    }
+    if (error == 0)
+        axis.setReference(-toEncoder); // where the encoder counts 0
+    waitCycles();
+    traceActualPosition(axis);
+    return error;
+}
+
+u32 runMethod(const HomingAxis& axis)
+{
+    const tsDriveData& data = axis.masterData();
+    const i64 velocity = data.cal_Velocity;
+    switch (data.cal_Method) {
+    case eCAL_ever:
+        axis.setReference(data.s_act_0);
+        return 0;
+    case eCAL_LimitSwitchN:
+        return DCMD_movetoLimitSwitch_VX2(axis, velocity, false);
+    case eCAL_LimitSwitchP:
+        return DCMD_movetoLimitSwitch_VX2(axis, -velocity, false);
+    case eCAL_ZeroPulse:
+        return DCMD_movetoLimitSwitch_VX2(axis, velocity, true);
+    case eCAL_NokLimitSwitchN:
+        return DCMD_movetoLimitSwitchNok_VX2(axis, velocity);
+    case eCAL_NokLimitSwitchP:
+        return DCMD_movetoLimitSwitchNok_VX2(axis, -velocity);
+    case eCAL_Absolute:
+        return calibrateAbsolute(axis);
+    case eCAL_Input: // these take the positions as they are
+    case eCAL_GapNok:
+    case eCAL_CurrentLimit:
+    case eCAL_ApplicationFunktion:
+        return 0;
+    default:
+        return eERR_IllegalCalMothod;
+    }
+}
+
+// The homing profile of a drive, for as long as this lives.
+class HomingProfile
+{
+public:
+    explicit HomingProfile(int drive) : mDrive(drive) { DCMD_setHomingParameter(drive); }
+    ~HomingProfile() { DCMD_restoreParameter(mDrive); }
+    HomingProfile(const HomingProfile&) = delete;
+    HomingProfile& operator=(const HomingProfile&) = delete;
+
+private:
+    const int mDrive;
+};
+
+// 0 when the switch shows `pressed`, else why the drive won't get there.
+u32 waitForSwitch(int drive, u64 limitSwitch, bool pressed)
+{
+    for (;; waitCycles()) {
+        if (DCMD_isFlagSet(drive, limitSwitch) == pressed)
+            return 0;
+        if (const u32 error = DCMD_isBusy(drive))
+            return error;
+    }
+}
+
+} // namespace
+
+u32 DCMD_doHoming(int drive, int, i64)
+{
+    if (const u32 error = DCMD_testStartCondition(drive, eStart_Move, false))
+        return error;
+    HomingAxis axis { static_cast<u16>(drive), static_cast<u16>(drive) };
+    axis.setFlag(cDFR_IsCalibrated, false);
+    const HomingProfile profile(axis.master);
+    std::optional<HomingProfile> slaveProfile;
+    if (hasFlag(axis.masterData(), cDFR_GantryMaster)) {
+        axis.slave = axis.masterData().gantry_SlaveAxis;
+        if (const u32 error = checkSlave(axis.master, axis.slave))
+            return error;
+        axis.setFlag(cDFR_IsCalibrated, false);
+        slaveProfile.emplace(axis.slave);
+    }
+
+    const u32 result = runMethod(axis);
+    axis.setFlag(cDFR_IsCalibrated, result == 0);
+    Log::trace(cTrace, "\nI: DRIVE.Home End, Result: 0x%x", result);
+    return result;
+}
+
+u32 DCMD_CalAbsolute(int drive)
+{
+    return withDrive(drive, [&](const tsDriveData& data) {
+        const u16 slave = data.gantry_SlaveAxis;
+        const u16 master = static_cast<u16>(drive);
+        return calibrateAbsolute({ master, hasFlag(data, cDFR_GantryMaster) && isDrive(slave) ? slave : master });
+    });
+}
+
+u32 DCMD_movetoLimitSwitch_VX3(int drive, i64 velocity)
+{
+    constexpr i64 cSlower = 10; // on the way back
+    return withDrive(drive, [&](tsDriveData& data) -> u32 {
+        const u64 limitSwitch = velocity >= 0 ? cDFR_LimitSwitchP : cDFR_LimitSwitchN;
+        u32 error = DCMD_doMove(drive, -velocity);
+        if (error == 0)
+            error = waitForSwitch(drive, limitSwitch, true);
+        if (error != 0 && error != eERR_LimitSwitchN)
+            return error;
+        DCMD_waitStopped(drive);
+        DCMD_clearError(drive);
+
+        if (DCMD_doMove(drive, velocity / cSlower) == 0)
+            waitForSwitch(drive, limitSwitch, false);
+        const i64 released = data.s_act_0;
+        DCMD_doMove(drive, 0);
+        DCMD_waitSpeedZero(drive);
+        const u32 result = DCMD_doHold(drive);
+        waitCycles();
+        HomingAxis { static_cast<u16>(drive), static_cast<u16>(drive) }.setReference(released);
+        return result;
+    });
+}
+
+} // namespace DV

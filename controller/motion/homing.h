@@ -1,0 +1,19 @@
+// Homing: gives the positions of a drive their reference. For the threads of the modules; it takes as long as the axis
+// needs, and cDFR_Cancel ends a search. Results and units are those of drive.h.
+#pragma once
+
+#include "NTypes.h"
+
+namespace DV {
+
+// By the drive's `cal_Method`, with its homing profile and without position limits. The master of a coupled gantry homes
+// the pair. Afterwards the drives have cDFR_IsCalibrated exactly when the result is 0.
+u32 DCMD_doHoming(int drive, int = 0, i64 = 0);
+
+u32 DCMD_CalAbsolute(int drive); // takes the position from an absolute encoder
+
+// For drives of the current family, whose limit switches are inputs: runs onto the switch against `velocity`. The point
+// where it is released again becomes the reference.
+u32 DCMD_movetoLimitSwitch_VX3(int drive, i64 velocity);
+
+} // namespace DV

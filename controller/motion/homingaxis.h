@@ -1,0 +1,64 @@
+// What the files of homing share: the axis that is homed, and the searches on it.
+#pragma once
+
+#include "commandline.h"
+#include "drive.h"
+#include "log.h"
+#include "realtime.h"
+#include "sg.h"
+#include "target.h"
+
+#include <optional>
+
+namespace DV {
+
+constexpr u64 cTrace = NCmdLine::cDebugInformation;
+constexpr u64 cErrorLine = NCmdLine::cDebugErrors;
+
+// The latch of the drives for the zero pulse of their encoder.
+constexpr u16 cObjectLatch = 260; // writing 1 arms it; bit 0 stays until the pulse has come
+constexpr u16 cObjectLatchedPosition = 261;
+
+// One drive, or a coupled gantry. Its numbers have been checked.
+struct HomingAxis {
+    u16 master;
+    u16 slave; // the master, where there is no other
+
+    bool isGantry() const { return slave != master; }
+    TG::tsDriveData& masterData() const { return *TG::getDriveDataPointer(master); }
+    TG::tsDriveData& slaveData() const { return *TG::getDriveDataPointer(slave); }
+
+    void setFlag(u64 mask, bool on) const
+    {
+        TG::setFlag(masterData(), mask, on);
+        TG::setFlag(slaveData(), mask, on);
+    }
+    // Moves the coordinates of both drives, not the drives, so that the master's `position` becomes its reference point.
+    void setReference(i64 position) const { SG::shiftPositions(master, slave, position - configuredReference(master)); }
+
+    // The position that the reference point of a drive gets.
+    static i64 configuredReference(u16 drive) { return TG::getDriveInitDataPointer(drive)->cal_ReferenceOffset; }
+};
+
+inline void waitCycles(int cycles = 1)
+{
+    for (int i = 0; i < cycles; ++i)
+        RealTime::RT_waitNextNRTCycle();
+}
+
+enum class Goal { LimitSwitch, ZeroPulse, Cam };
+
+struct SectionResult {
+    u32 error = 0;
+    std::optional<i32> pulse; // increments as the encoder counts them; none when a limit switch came first
+    std::optional<i32> slavePulse;
+};
+
+// Moves the axis until it has found the goal or a limit switch, and stops it.
+SectionResult DCMD_homingSection_VX2(const HomingAxis& axis, i64 velocity, Goal goal);
+
+// Both begin against `velocity`, and find the reference on the way back.
+u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPulseFirst);
+u32 DCMD_movetoLimitSwitchNok_VX2(const HomingAxis& axis, i64 velocity);
+
+} // namespace DV

@@ -1,6 +1,7 @@
-// What do eight drives in jerk-limited moves cost? The whole controller runs on the simulated board: its cyclic lists
-// should take no more processor time than an empty cycle, which is the interrupt and the wake-ups of the two tasks. They
-// must allocate nothing, lock nothing and make no system call. And how long does it take to plan a profile?
+// What do eight drives in jerk-limited moves cost, with the oscilloscope on their set points? The whole controller runs
+// on the simulated board: its cyclic lists should take no more processor time than an empty cycle, which is the
+// interrupt and the wake-ups of the two tasks. They must allocate nothing, lock nothing and make no system call.
+// And how long does it take to plan a profile?
 #include "SimulatedMachine.h"
 #include "cyclic.h"
 #include "drive.h"
@@ -9,6 +10,7 @@
 #include "mathematics.h"
 #include "ramp.h"
 #include "realtime.h"
+#include "scoperecord.h"
 #include "scurve.h"
 
 #include <benchmark/benchmark.h>
@@ -84,6 +86,21 @@ struct Cost {
     double microseconds(i64 time) const { return static_cast<double>(time) / 1000 / static_cast<double>(cycles); }
 };
 
+// It records for as long as it waits for its trigger, which never comes.
+bool startOscilloscope()
+{
+    constexpr u32 cSetPoint = 0xD98;
+    Machine::loadDictionary();
+    auto& scope = *static_cast<SCOPE::tsScopeBlock*>(NShMem::findBlock(NShMem::eBlock_Scope));
+    scope.command.CurveCount = cDrives;
+    for (u8 drive = 0; drive < cDrives; ++drive)
+        scope.command.trigger = scope.command.CURVES[drive] = { cSetPoint, 0, drive, 0 };
+    scope.command.TRIGGER_CONDITION = SCOPE::eTrigger_Never;
+    scope.STATE = SCOPE::eTS_Armed;
+    RealTime::RT_sleepMS(500);
+    return scope.STATE == SCOPE::eTS_WaitingForTrigger;
+}
+
 bool startMachine()
 {
     Machine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { cDrives });
@@ -100,7 +117,7 @@ bool startMachine()
             return false;
         DV::DCMD_setFlags(drive, TG::cDFR_IsCalibrated);
     }
-    return true;
+    return startOscilloscope();
 }
 
 bool measureMoves(double target, Cost& cost)
@@ -182,14 +199,14 @@ int main()
     std::fflush(stdout);
     dup2(fileno(report), STDOUT_FILENO);
     if (!isGood) {
-        std::puts("The drives don't move.");
+        std::puts("The drives don't move, or the oscilloscope doesn't record.");
         return 1;
     }
 
     const double emptyCycle = empty.microseconds(empty.allTasks);
     const double lists = busy.microseconds(busy.cyclicTask) - empty.microseconds(empty.cyclicTask);
     std::printf("%-44s %8.2f us\n", "an empty cycle", emptyCycle);
-    std::printf("%-44s %8.2f us\n", "the lists, 8 drives in jerk-limited moves", lists);
+    std::printf("%-44s %8.2f us\n", "the lists, 8 moving drives and 8 curves", lists);
     std::printf("%-44s %8.2f      (at most 1)\n", "lists / empty cycle", lists / emptyCycle);
     std::printf("in the lists: %d allocations, %d locks, %s\n\n", allocations.load(), locks.load(),
                 areCallsWatched ? "no system call" : "system calls can't be watched on this kernel");

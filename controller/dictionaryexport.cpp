@@ -4,6 +4,7 @@
 //   BrennaDictionary_V1.xml                  every object: where it lies, and what it means, for the servers
 #include "dictionaryexport.h"
 
+#include "CECatMaster.h"
 #include "NZor7XmlTags.h"
 #include "Nz7FileNames.h"
 #include "commandline.h"
@@ -68,7 +69,7 @@ constexpr LayoutBlock driveBusBlocks[] = {
     { NZfbus4::eBlock_IoIn, 4096, "ZFBUS_SHM_DMA_IOIN" },
     { NZfbus4::eBlock_IoOut, 4096, "ZFBUS_SHM_DMA_IOOUT" },
 };
-constexpr LayoutBlock etherCatBlocks[] = { { 0, 4096, "EC_PDOs" } };
+constexpr LayoutBlock etherCatBlocks[] = { { NECatMaster::cImageBlock, NECatMaster::cImageSize, "EC_PDOs" } };
 
 template<const auto& blocks>
 void writeBlocks()
@@ -118,7 +119,7 @@ constexpr OptionalModule optionalModules[] = {
     // { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
     // { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
     // { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
-    // { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
+    { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
     { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
     // { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
     { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::vx2Objects); }, 0x3500 },
@@ -183,6 +184,8 @@ void writeDictionary()
     NZfbus4::writeObjectDictionary(2, of, 0x3000);
     std::printf("\nwriteTail(). NCmdLine::sCmdLine.bEthercatMaster = %s",
                 NCmdLine::sCmdLine.bEthercatMaster ? "true" : "false");
+    if (NCmdLine::sCmdLine.bEthercatMaster)
+        NECatMaster::writeObjectDictionaryPDOS(2, of, 0);
 }
 
 } // namespace

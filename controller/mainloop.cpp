@@ -6,6 +6,7 @@
 #include "mainloop.h"
 
 #include "CCreateObjectDictionary.h"
+#include "CECatMaster.h"
 #include "CUtil.h"
 #include "Fill.h"
 #include "Nz7FileNames.h"
@@ -74,6 +75,7 @@ constexpr Module cModules[] = {
     { "PG", PG::Init_PG },
     { "Drive", DV::initModule },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
+    { "ECAT_MASTER", NECatMaster::initModule, &sCmdLine.bEthercatMaster },
     { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
 };
 
@@ -220,6 +222,7 @@ std::optional<int> obeyPQ2()
     case cRescanEtherCAT:
         Log::trace(cDebugErrors, "\nWB3_command. Rescann EtherCAT configuration ... PlugIn: %x\n", 0u);
         clearCommand();
+        piCECatMaster->enableConfiguration(NECatMaster::eEC_ScanBus);
         removeDictionary();
         return cRestart;
     case cWriteTypePlate:

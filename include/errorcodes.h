@@ -359,6 +359,19 @@ enum eErrorCode : u32 {
 #undef ENUMERATOR
 
         eERR_AdjustmentTooBig = 356, // has no text
+
+    // Of the EtherCAT master, without texts too
+    eERR_EtherCatScript = 357,
+    eERR_EtherCatNoDriver = 358,
+    eERR_EtherCatNoMaster = 359,
+    eERR_EtherCatFile = 360,
+    eERR_EtherCatActivation = 361,
+    eERR_EtherCatRegistration = 362,
+    eERR_EtherCatPdos = 363,
+    eERR_EtherCatSdo = 364,
+    eERR_EtherCatDomain = 366,
+    eERR_EtherCatSlave = 367,
+    eERR_EtherCatInactive = 368,
 };
 
 namespace NDriveErrors {

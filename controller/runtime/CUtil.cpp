@@ -3,6 +3,7 @@
 
 #include "Fill.h"
 #include "realtime.h"
+#include "turn.h"
 
 #include <QStringList>
 
@@ -42,18 +43,6 @@ void waitForScript()
         RealTime::RT_sleepMS(cPollTime);
 }
 
-// A caller that is ended while it waits here gives the place free, too.
-struct Turn {
-    Turn()
-    {
-        while (isTaken.exchange(true))
-            RealTime::RT_sleepMS(cPollTime);
-    }
-    ~Turn() { isTaken = false; }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
-};
-
 } // namespace
 
 int CUtil::executeScript(const QString& commandLine)
@@ -62,7 +51,7 @@ int CUtil::executeScript(const QString& commandLine)
     if (text.size() >= static_cast<int>(sizeof command))
         return cNotRun;
 
-    const Turn turn;
+    const RealTime::Turn turn(isTaken);
     waitForScript();     // of a caller that was ended
     std::fflush(stdout); // the script prints there, too
     std::strcpy(command, text.constData());

@@ -1,6 +1,7 @@
 // Running programs and waiting for what they do.
 #pragma once
 
+#include "Eventually.h"
 #include "TestFiles.h"
 
 #include <chrono>
@@ -23,19 +24,6 @@ inline Outcome run(const std::string& command)
         result.output.append(part, length);
     result.exitCode = WEXITSTATUS(::pclose(pipe));
     return result;
-}
-
-// Waits until the condition holds; false when it still doesn't after a time that is long on any machine.
-template<class Condition>
-bool eventually(Condition condition)
-{
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end)
-            return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    return true;
 }
 
 inline bool eventuallyContains(const char* path, const std::string& text)

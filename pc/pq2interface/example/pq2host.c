@@ -1,0 +1,55 @@
+/* A host program from start to end:  pq2host -nogui -ip ADDRESS */
+#include "PQ2_Interface.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+
+enum { X = 0, Y = 1, STAGE = 1 << X | 1 << Y };
+
+static void check(const char* step, int result)
+{
+    char text[256];
+    if (result == PQ2_OK && PQ2_isFaulty(STAGE))
+        result = PQ2_getError(X) ? PQ2_getError(X) : PQ2_getError(Y);
+    PQ2_getErrorMessageU8(result, text);
+    printf("\n== %s: %s", step, result == PQ2_OK ? "done" : text);
+    if (result != PQ2_OK) {
+        PQ2_releaseLibrary();
+        exit(EXIT_FAILURE);
+    }
+}
+
+int main(int argc, char** argv)
+{
+    /* Four lines from (10, 10) to (10, 20), 1 mm apart. */
+    const struct {
+        double x0, y0, x1, y1, step, largeStep;
+        uint32_t lines, linesInGroup, reserved[2];
+    } meander = { 10, 10, 10, 20, 1, 1, 4, 4, { 0, 0 } };
+    double x = 0, y = 0;
+    uint32_t drives = 0;
+
+    PQ2_initializeLibrary(argc, argv, NULL, NULL, 0, 0);
+    check("connect", PQ2_connect(NULL));
+    check("power on", PQ2_enableVoltage(STAGE, 1));
+    check("home", PQ2_doHoming(STAGE));
+    check("position", PQ2_goPosition(X, 5.0));
+    check("vector", PQ2_goVector(X, Y, 10.0, 7.5));
+    PQ2_getPosition(X, &x);
+    PQ2_getPosition(Y, &y);
+    printf("\n== the stage is at %.2f, %.2f", x, y);
+
+    check("describe the meander", PQ2_setExposureParameter(0, &meander));
+    check("start the meander", PQ2_startMeanderCommand(Y));
+    PQ2_waitCommandReady(1 << Y);
+    check("meander", PQ2_waitPosition(STAGE));
+
+    check("set output 5", PQ2_setOutputs(5, 1, 1, 0));
+    printf("\n== inputs 0 to 7 are 0x%02x", (unsigned)PQ2_getInputs(0, 8));
+    check("read an object", PQ2_readObject(0, 0x0105, 0, sizeof drives, &drives));
+    printf("\n== the controller has %u drives", drives);
+    check("power off", PQ2_enableVoltage(STAGE, 0));
+    PQ2_releaseLibrary();
+    printf("\n");
+    return EXIT_SUCCESS;
+}

@@ -1,0 +1,316 @@
+// The stage carries the scanner up the centre line of one stripe and down the next, in steps of half a stripe width.
+// The scanner fires at the holes of each such window from one list, while the next list is filled.
+//
+//     y ^  +-----+-----+      A list ends at its window, at a hole of another tool, or when it is full. It starts
+//       |  |. ^ .|  | .|      when the card is idle and the stage is within half a stripe width of its end. The
+//       |  +- | -+- | -+      stage is sent on when the list that reaches its target has started.
+//       |  | .|. |. v  |
+//       |  +-----+-----+
+//       '------------------> x
+#include "CProcess.h"
+
+#include "CProduct.h"
+#include "Fill.h"
+
+using namespace NLxc40;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr u16 cX = 0, cY = 1; // drives
+constexpr u16 cStage = setOf(cX) | setOf(cY);
+constexpr u16 cHead = 0;
+
+constexpr double cHalfStripe = cStripeWidth / 2;
+constexpr double cTolerance = 0.01; // mm
+
+constexpr std::chrono::microseconds cPollPause = 10ms;
+constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
+
+// A missing callback answers 0.
+template<typename... Parameters, typename... Arguments>
+int callHost(int (*tPQ2_Callbacks::*entry)(Parameters...), Arguments... arguments)
+{
+    const auto callback = pq2Data().callbacks.get().*entry;
+    return callback ? callback(arguments...) : 0;
+}
+
+} // namespace
+
+CProcess::CProcess(CProduct& engine)
+    : mEngine(engine),
+      mpLayout(engine.layout()),
+      mConfiguration(pq2Data().configuration.get()),
+      mHead(pq2Data().heads[cHead]),
+      mLists(mConfiguration)
+{
+}
+
+int CProcess::process()
+{
+    mHead.currentTool = -1;
+    mHead.holeCounter = 0;
+    print("\nprocess started ..............");
+    showMessage(eInformation, "process started ...");
+    if (const int refusal = callHost(&tPQ2_Callbacks::preprocessing, u16(mConfiguration.NoOfHeads), u32(cMaxTools))) {
+        print("\nprepare faulty. result: %d", refusal);
+        showMessage(eError, fill("preprocessing faulty. result: %1", u32(refusal)));
+        return PQ2_STAGE_FAULT;
+    }
+    if (const int fault = waitForCard())
+        return finish(fault);
+    mLists.open();
+    showMessage(eInformation, fill("stripe width %1 [mm]", cStripeWidth));
+
+    mTargetX = mpLayout->bounds.xMin + cHalfStripe;
+    mHead.stripeIndex = 0;
+    for (const Holes& holes : mpLayout->stripes) {
+        int result = 0;
+        if (!holes.empty()) {
+            beginStripe(holes, mHead.stripeIndex % 2 != 0);
+            result = waitForStage();
+            if (result == 0)
+                result = goToTarget();
+            if (result != 0 && result != PQ2_STAGE_FAULT)
+                return result;
+            if (result == 0)
+                result = drillStripe();
+        }
+        if (const int end = endStripe(result))
+            return finish(end);
+        mTargetX += cStripeWidth;
+        ++mHead.stripeIndex;
+    }
+    return finish(0);
+}
+
+int CProcess::finish(int result)
+{
+    callHost(&tPQ2_Callbacks::end, u32(result));
+    print("\nprocess stops. result: %d, cnc_result: %d ..............", result, mStageResult);
+    return result == PQ2_REWIND ? result : 0;
+}
+
+// --- What ends all waiting ---
+
+int CProcess::stageFault(int cause)
+{
+    mStageResult = cause;
+    return PQ2_STAGE_FAULT;
+}
+
+int CProcess::asStageFaultIfLost(int result)
+{
+    return result == PQ2_NO_CONNECTION ? stageFault(result) : result;
+}
+
+// Looks at the images itself: the host's functions would wipe its last message in every pass.
+int CProcess::checkDriveFault(u16 drives)
+{
+    if (mEngine.isStopped() || !pq2Data().online)
+        return stageFault(PQ2_NO_CONNECTION);
+    const SImages images = pq2Data().images.get();
+    const u16 faulty = drives & images.with(eFLG_Err);
+    return faulty ? stageFault(images.status.DRV[drivesIn(faulty).last()].Error) : 0;
+}
+
+int CProcess::waitForCard()
+{
+    for (; !mLists.isScannerIdle(); mEngine.rest(cPollPause)) {
+        if (const int fault = checkDriveFault(cStage))
+            return fault;
+    }
+    return 0;
+}
+
+// While Y rests in position, an old error of X is no obstacle: the vector clears it.
+int CProcess::waitForStage()
+{
+    for (;; mEngine.rest(cPollPause)) {
+        const bool inPosition = pq2Data().images.get().with(eFLG_S_Arc) & setOf(cY);
+        const int fault = checkDriveFault(inPosition ? setOf(cY) : cStage);
+        if (fault || inPosition)
+            return fault;
+    }
+}
+
+// A vector that the controller refuses succeeds as a call; the laser must not fire then.
+int CProcess::goToTarget()
+{
+    if (const int failure = PQ2_goVector(cX, cY, mTargetX, mCommandedY))
+        return asStageFaultIfLost(mStageResult = failure);
+    return checkDriveFault(cStage);
+}
+
+// --- A stripe ---
+
+void CProcess::beginStripe(const Holes& holes, bool backward)
+{
+    const SBounds& bounds = mpLayout->bounds;
+    mpHoles = &holes;
+    mRemaining = holes.size();
+    mDirection = backward ? -1 : 1;
+    mExecutedListEnd = backward ? bounds.yMax : bounds.yMin;
+    mWindow = mTargetY = mCommandedY = mExecutedListEnd + mDirection * cHalfStripe;
+    if (!backward) {
+        print("\nhalfStripeWidth: %lf", cHalfStripe);
+        print("\nX_Min: %lf,X_Max: %lf,Y_Min: %lf,Y_Max: %lf", bounds.xMin, bounds.xMax, bounds.yMin, bounds.yMax);
+    }
+}
+
+int CProcess::drillStripe()
+{
+    callHost(&tPQ2_Callbacks::newStripe);
+    print("\nnew stripe. result: %d", 0);
+    showMessage(eInformation, fill("processing stripe %1 ...", mHead.stripeIndex.load()));
+
+    for (;;) {
+        if (const int fault = checkDriveFault(cStage))
+            return fault;
+        if (isStripeDone())
+            return 0;
+        const size_t remaining = mRemaining;
+        if (const int failure = doToolChange())
+            return failure;
+        doFillList();
+        doExecuteList();
+        if (const int failure = doCnc())
+            return failure;
+        if (const int decision = doUserBreak())
+            return decision;
+        if (mRemaining == remaining)
+            mEngine.rest(mEngine.programState() == PQ2_PAUSED ? cPollPause : cLoopPause);
+    }
+}
+
+// The positioning of Y runs until it is cancelled, however the stripe ends.
+int CProcess::endStripe(int result)
+{
+    print("\nend stripe. result: %d", result);
+    if (result == 0)
+        result = asStageFaultIfLost(PQ2_waitPositionWindow(setOf(cY)));
+    print("\nPrcocess. waitPos. result: %d", result);
+    PQ2_cancelCommand(setOf(cY));
+    return result;
+}
+
+// --- One pass ---
+
+int CProcess::doToolChange()
+{
+    if (!mToolChange || !listsHaveRunOut() || mUserBreak)
+        return 0;
+    mToolChange = false;
+    mHead.currentTool = mRequestedTool;
+
+    print("\ndoToolChange(). vor wait position");
+    print("\ndoToolChange(). nach wait position: %d", PQ2_waitPositionWindow(cStage));
+    PQ2_cancelCommand(setOf(cY));
+    if (const int fault = checkDriveFault(cStage))
+        return fault;
+
+    tPQ2_Tool& tool = pq2Data().tools[size_t(mRequestedTool)];
+    callHost(&tPQ2_Callbacks::toolChange, cHead, u16(mRequestedTool), &tool);
+    mPulseTime = listPulseTime(tool.pulseTime);
+    print("\nchange tool. pulse time: %lf, %u", tool.pulseTime, mPulseTime);
+
+    if (goToTarget() != 0) // the host may have moved the stage
+        return PQ2_STAGE_FAULT;
+    print("\ndoToolChange(). vor wait position 2");
+    const int result = PQ2_waitPositionWindow(cStage);
+    print("\ndoToolChange(). nach wait position 2");
+    return asStageFaultIfLost(result);
+}
+
+void CProcess::closeAtWindow()
+{
+    mListClosed = true;
+    mListEnd = mWindow;
+    mWindow += mDirection * cHalfStripe;
+}
+
+void CProcess::doFillList()
+{
+    if (mToolChange || mUserBreak)
+        return;
+    for (int count = 0; mRemaining > 0 && !mListClosed;) {
+        const SHole& hole = (*mpHoles)[mDirection > 0 ? mpHoles->size() - mRemaining : mRemaining - 1];
+        if (ahead(hole.y, mWindow) >= 0)
+            return closeAtWindow();
+        if (hole.tool != mHead.currentTool) {
+            mToolChange = true;
+            mRequestedTool = hole.tool;
+            mListClosed = count > 0;
+            return;
+        }
+
+        mLists.addHole(hole, mPulseTime);
+        mListEnd = hole.y;
+        --mRemaining;
+        ++mHead.holeCounter;
+        const bool full = ++count >= mConfiguration.PROGRAMM.FILLMAX;
+        const bool singleStep = pq2Data().singleStep;
+        mListClosed = full || singleStep;
+        if (singleStep)
+            mEngine.pauseUnlessCommanded();
+
+        if (full)
+            print("\ndoFillList(). close. maximum filled: %d", mConfiguration.PROGRAMM.FILLMAX);
+        else if (singleStep)
+            print("\ndoFillList(). close. single step");
+        else if (mRemaining == 0)
+            closeAtWindow();
+    }
+}
+
+void CProcess::doExecuteList()
+{
+    if (!mLists.isScannerIdle()) {
+        mListIdle = false;
+        return;
+    }
+    if (!mListClosed) {
+        mListIdle = true;
+        return;
+    }
+    const double actualY = pq2Data().images.get().status.DRV[cY].s_actual / cUnitsPerMm;
+    if (ahead(mListEnd, actualY) > cHalfStripe + cTolerance)
+        return;
+    mLists.execute();
+    mListClosed = mListIdle = false;
+    mExecutedListEnd = mListEnd;
+}
+
+int CProcess::doCnc()
+{
+    if (ahead(mTargetY, mExecutedListEnd) > 0)
+        return 0;
+    mTargetY += mDirection * cHalfStripe;
+    if (mTargetY > mpLayout->bounds.yMax || mTargetY < mpLayout->bounds.yMin)
+        return 0;
+
+    if (mDirection > 0)
+        print("\ndoCnc(). forward. goPos: %lf", mTargetY);
+    else
+        print("\ndoCnc(). backward. PQ2_startPositioningJL: %lf, result: %d", mTargetY, 0);
+    mCommandedY = mTargetY;
+    const int result = PQ2_startPositioningJL(cY, mTargetY, pq2Data().configuration.get().V_FLY);
+    return result ? stageFault(result) : 0;
+}
+
+// The lists that are filled run out first.
+int CProcess::doUserBreak()
+{
+    if (!mUserBreak) {
+        const u16 command = mEngine.pendingCommand();
+        mUserBreak = command != PQ2_CLEAR;
+        if (mUserBreak)
+            print("\ndoUserBreak(). new command: %d", command);
+        return 0;
+    }
+    if (!listsHaveRunOut())
+        return 0;
+    const int decision = mEngine.askForDecision();
+    mUserBreak = decision != PQ2_RESUME;
+    return mUserBreak ? decision : 0;
+}

@@ -1,0 +1,69 @@
+// One production: the product is drilled once, in the engine's thread.
+#pragma once
+
+#include "CPQ2_Data.h"
+#include "CScannerLists.h"
+
+class CProcess
+{
+public:
+    explicit CProcess(CProduct& engine);
+
+    // 0 also after most failures, which the end callback hears of; 5 for a rewind; 4 when the host refused the start;
+    // or why the stage couldn't be sent to a stripe.
+    int process();
+
+private:
+    // All that answer an int answer 0, or why the production must end.
+    int waitForCard();
+    int waitForStage();
+    void beginStripe(const Holes& holes, bool backward);
+    int goToTarget();
+    int drillStripe();
+    int endStripe(int result);
+    int finish(int result);
+
+    // One pass of the loop of a stripe.
+    int doToolChange();
+    void doFillList();
+    void doExecuteList();
+    int doCnc();
+    int doUserBreak();
+    int checkDriveFault(u16 drives);
+
+    void closeAtWindow();
+    bool listsHaveRunOut() const { return mListIdle && !mListClosed; }
+    bool isStripeDone() const { return mRemaining == 0 && !mToolChange && listsHaveRunOut() && !mUserBreak; }
+    double ahead(double y, double of) const { return mDirection * (y - of); } // in the direction of the stripe
+    int stageFault(int cause);
+    int asStageFaultIfLost(int result);
+
+    CProduct& mEngine;
+    const std::shared_ptr<const SLayout> mpLayout;
+    const SConfiguration mConfiguration; // as it was at the start
+    SHeadState& mHead;
+    CScannerLists mLists;
+
+    // The stripe. All positions are in mm.
+    const Holes* mpHoles = nullptr;
+    size_t mRemaining = 0; // holes that aren't in a list yet
+    int mDirection = 1;    // -1: towards smaller y
+
+    // The stage
+    double mTargetX = 0;
+    double mTargetY = 0;    // may have been raised past the product
+    double mCommandedY = 0; // where the stage was really sent last
+    int mStageResult = 0;   // the message number behind a stage fault
+
+    // The lists
+    double mWindow = 0;          // the open list takes holes before this y
+    double mListEnd = 0;         // how far the open list reaches
+    double mExecutedListEnd = 0; // and the one that was started last
+    bool mListClosed = false;    // the open list is full, and waits for its time
+    bool mListIdle = false;      // the card was seen idle with no list waiting
+
+    bool mToolChange = false; // the next hole needs mRequestedTool
+    int mRequestedTool = 0;
+    u32 mPulseTime = 0;
+    bool mUserBreak = false;
+};

@@ -1,0 +1,69 @@
+#include "CScannerLists.h"
+
+#include "CPQ2_Data.h"
+#include "z7tScannerCard.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr u32 cCard = 1;
+constexpr double cListTimeUnit = 10; // µs
+
+u32 openList = 2; // alternates from one production to the next, too
+
+// Cuts towards zero; a value that is no number is 0.
+template<typename Whole>
+Whole limited(double value)
+{
+    using Limits = std::numeric_limits<Whole>;
+    return std::isnan(value) ? 0 : Whole(std::clamp<double>(value, Limits::min(), Limits::max()));
+}
+
+} // namespace
+
+u32 listPulseTime(double microseconds)
+{
+    return limited<u32>(microseconds / cListTimeUnit);
+}
+
+CScannerLists::CScannerLists(const SConfiguration& configuration)
+    : mHasCard(configuration.CncType == eLaserSystem), mScale(configuration.HEAD[0].SCALE)
+{
+}
+
+bool CScannerLists::isScannerIdle() const
+{
+    u32 status = 0;
+    u32 position = 0;
+    if (mHasCard)
+        n_get_status(cCard, &status, &position);
+    return status == 0;
+}
+
+void CScannerLists::open()
+{
+    if (!mHasCard)
+        return;
+    openList = openList == 1 ? 2 : 1;
+    n_set_start_list_pos(cCard, openList, 0);
+    n_activate_fly_2d(cCard, cEncoderScale, cEncoderScale);
+}
+
+void CScannerLists::addHole(const SHole& hole, u32 pulseTime)
+{
+    if (!mHasCard)
+        return;
+    n_jump_abs(cCard, limited<i32>(mScale * hole.x), limited<i32>(mScale * hole.y));
+    n_laser_on_list(cCard, pulseTime);
+}
+
+void CScannerLists::execute()
+{
+    if (!mHasCard)
+        return;
+    n_set_end_of_list(cCard);
+    n_execute_list(cCard, openList);
+    open();
+}

@@ -1,0 +1,25 @@
+// The two lists of the first scanner card: one is written while the other runs. A standard machine has no card; then
+// nothing is called and the card is always idle.
+#pragma once
+
+#include "Configuration.h"
+#include "Layout.h"
+
+class CScannerLists
+{
+public:
+    explicit CScannerLists(const SConfiguration& configuration);
+
+    bool isScannerIdle() const;
+
+    void open(); // the list that wasn't open last
+    void addHole(const SHole& hole, u32 pulseTime);
+    void execute(); // closes and starts the open list, and opens the other; the card must be idle
+
+private:
+    const bool mHasCard;
+    const double mScale; // bits a mm
+};
+
+// What a tool's pulse time in µs is in the lists' unit.
+u32 listPulseTime(double microseconds);

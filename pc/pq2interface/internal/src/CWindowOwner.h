@@ -1,0 +1,34 @@
+// Makes and deletes the test window in the application's thread, whichever thread starts and ends the library.
+#pragma once
+
+#include "Guarded.h"
+
+#include <QRect>
+#include <QWidget>
+
+#include <memory>
+#include <optional>
+
+class CPQ2_CyclicThread;
+class CProduct;
+
+class CWindowOwner : public QObject
+{
+public:
+    // From another thread than the application's, both happen when its loop gets to them: it is never waited for.
+    static CWindowOwner* open(std::shared_ptr<CPQ2_CyclicThread> cyclicThread, std::shared_ptr<CProduct> engine);
+    void close();
+
+    std::optional<QRect> geometry() const { return mGeometry.get(); } // from any thread
+
+private:
+    CWindowOwner() = default;
+    ~CWindowOwner() override;
+
+    void createWindow();
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+    Guarded<std::optional<QRect>> mGeometry;
+    std::shared_ptr<CPQ2_CyclicThread> mpCyclicThread; // what the window works on lives as long as it does
+    std::shared_ptr<CProduct> mpEngine;
+};

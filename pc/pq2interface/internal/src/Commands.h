@@ -1,0 +1,36 @@
+// The steps that all drive functions are made of. Each answers a message number, and 0 lets the next one follow.
+#pragma once
+
+#include "CPQ2_CyclicThread.h"
+#include "CPQ2_Data.h"
+
+// Calls the cyclic thread's object, which a release in another thread can't take away meanwhile.
+template<typename Method, typename... Arguments>
+int onConnection(Method method, const Arguments&... arguments)
+{
+    const std::shared_ptr<CPQ2_CyclicThread> thread = pq2Data().cyclicThread.get();
+    return thread ? (*thread.*method)(arguments...) : PQ2_NO_CONNECTION;
+}
+
+// The parameters are in the units of the mailbox, but not yet cut to whole numbers.
+struct SCommand {
+    u8 code;
+    u8 p0 = 0;
+    double p1 = 0, p2 = 0, p3 = 0;
+
+    bool fits() const;
+    NLxc40::tsPDO_SPT_DRV record() const; // of one that fits
+};
+
+// Is the library online, and are the drives configured? If not, the last message says so.
+int checkOnline();
+int checkDrive(u16 drive);
+int checkDrives(u16 drives);
+
+// The same, and then: is the drive free (else `whenBusy`), and does the command fit?
+int admit(u16 drive, const SCommand& command, int whenBusy = PQ2_PENDING);
+
+int startCommand(u16 drives, const SCommand& command);
+
+int waitForAcknowledgement(u16 drives);
+int startAndWait(u16 drives, const SCommand& command);

@@ -1,0 +1,279 @@
+// The host's commands for the drives: settings, power, homing, motion and jobs.
+#include "Commands.h"
+#include "Fill.h"
+
+#include <cmath>
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr double cCyclesPerMs = 2;
+constexpr double cMinVelocity = 2; // in the units of the mailbox
+constexpr double cMinAcceleration = 1000;
+constexpr double cMinJerk = 1000;
+constexpr u16 cMinScale = 10, cMaxScale = 120; // percent
+
+constexpr double cFocusObjects = 0x31013001; // the indices of the focus control's input and output
+constexpr double cFocusSubIndex = 1;
+
+double units(double mm)
+{
+    return mm * cUnitsPerMm;
+}
+
+// A value below the least is no number, and so doesn't fit.
+double atLeast(double least, double value)
+{
+    return std::trunc(value) >= least ? value : NAN;
+}
+
+int clearAndAdmit(u16 drive, const SCommand& command, int whenBusy = PQ2_PENDING)
+{
+    clearLastMessage();
+    return admit(drive, command, whenBusy);
+}
+
+int runCommand(u16 drive, const SCommand& command)
+{
+    const int refused = clearAndAdmit(drive, command);
+    return refused ? refused : startAndWait(setOf(drive), command);
+}
+
+// A failure goes to the last message and the message log, with the faults of the drives.
+int report(int result, u16 drives, const QString& what)
+{
+    if (result == PQ2_OK)
+        return PQ2_OK;
+    appendLastMessage(what);
+    const SImages images = pq2Data().images.get();
+    for (const u16 drive : drivesIn(drives & images.with(eFLG_Err))) {
+        const QString fault = pq2Data().catalogue.getMessage(images.status.DRV[drive].Error);
+        appendLastMessage(fill(" Drive[%1] has fault '%2'", drive, fault));
+    }
+    showMessage(eError, lastMessage());
+    return result;
+}
+
+QString binary(u16 drives)
+{
+    return QString::number(drives, 2);
+}
+
+// A drive that is faulty afterwards fails the call.
+int runOnAll(u16 drives, u8 code, const char* failure)
+{
+    clearLastMessage();
+    if (const int refused = checkDrives(drives))
+        return refused;
+    if (drives & pq2Data().images.get().busy())
+        return PQ2_PENDING;
+    const int result = startAndWait(drives, { code });
+    return report(result ? result : PQ2_isFaulty(drives), drives, fill(failure, binary(drives)));
+}
+
+int startJob(u16 drive, const SCommand& command, const char* failure)
+{
+    if (const int refused = clearAndAdmit(drive, command, PQ2_BUSY))
+        return refused;
+    const int result = startCommand(setOf(drive), command);
+    return report(result ? result : PQ2_isFaulty(setOf(drive)), setOf(drive), fill(failure, drive));
+}
+
+// Another exchange first shows whether a running command has ended, which decides whether the toggle may be flipped.
+int writeAndStart(u16 drives, const SCommand& command)
+{
+    const int written = onConnection(&CPQ2_CyclicThread::writeRecords, drives, command.record());
+    return written ? written : startCommand(drives, command);
+}
+
+int startVector(u16 drive, u16 second, double position, double position2, double velocity)
+{
+    const SCommand command = { eCMD_doVector, u8(second), units(position), units(position2), units(velocity) };
+    clearLastMessage();
+    for (const u16 each : { drive, second }) {
+        if (const int refused = checkDrive(each))
+            return refused;
+    }
+    if (pq2Data().images.get().busy() & setOf(second))
+        return PQ2_PENDING;
+    const int refused = admit(drive, command);
+    return refused ? refused : startCommand(setOf(drive), command);
+}
+
+int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
+{
+    clearLastMessage();
+    if (const int refused = checkOnline())
+        return refused;
+    const auto thread = pq2Data().cyclicThread.get();
+    if (thread && percent >= cMinScale && percent <= cMaxScale)
+        thread->changeHeader([&](tsPDO_SPT_HDR& header) { header.*scale = u8(percent); });
+    return PQ2_OK;
+}
+
+} // namespace
+
+// --- Power and homing ---
+
+int PQ2_enableVoltage(uint16_t drives, uint8_t on)
+{
+    return runOnAll(drives, on ? eCMD_doPowerOn : eCMD_doPowerOff,
+                    " PQ2_enableVoltage(). could not enable/disable voltage for drives [b'%1], result: ");
+}
+
+int PQ2_doHoming(uint16_t drives)
+{
+    return runOnAll(drives, eCMD_doHoming, "PQ2_doHoming(). could not not calibrate drives [b'%1], result: ");
+}
+
+int PQ2_resetFault(uint16_t drives)
+{
+    clearLastMessage();
+    if (const int refused = checkDrives(drives))
+        return refused;
+    const int started = writeAndStart(drives, { eCMD_FaultReset });
+    return started ? started : waitForAcknowledgement(drives);
+}
+
+// --- Settings ---
+
+int PQ2_setTargetVelocity(uint16_t drive, double velocity)
+{
+    return runCommand(drive, { eCMD_setVelocity, 0, atLeast(cMinVelocity, units(velocity)) });
+}
+
+int PQ2_setAcceleration(uint16_t drive, double acceleration)
+{
+    return runCommand(drive, { eCMD_setAcceleration, 0, atLeast(cMinAcceleration, std::rint(units(acceleration))) });
+}
+
+int PQ2_setJerk(uint16_t drive, double jerk)
+{
+    return runCommand(drive, { eCMD_setJerk, 0, atLeast(cMinJerk, units(jerk)) });
+}
+
+int PQ2_setPositionLimits(uint16_t drive, double low, double high)
+{
+    print("\nPQ2_setPositionLimits[%d]: %lf %lf", drive, low, high);
+    return runCommand(drive, { eCMD_setPositionLimits, 0, units(low), units(high) });
+}
+
+int PQ2_setPositionWindow(uint16_t drive, double window, double time)
+{
+    print("\nPQ2_setPositionWindow[%d]: %lf [mm] %lf [ms]", drive, window, time);
+    return runCommand(drive, { eCMD_setPositionWindow, 0, units(window), time * cCyclesPerMs });
+}
+
+int PQ2_setHomingOffset(uint16_t drive, double offset)
+{
+    print("\nPQ2_setHomingOffset[%d]: %lf", drive, offset);
+    return runCommand(drive, { eCMD_setCalOffset, 0, atLeast(-NTypes::I32_MAX, units(offset)) });
+}
+
+int PQ2_setVelocityScale(uint16_t percent)
+{
+    return setScale(&tsPDO_SPT_HDR::v_scale, percent);
+}
+
+int PQ2_setAccelerationScale(uint16_t percent)
+{
+    return setScale(&tsPDO_SPT_HDR::a_scale, percent);
+}
+
+int PQ2_setJerkScale(uint16_t percent)
+{
+    return setScale(&tsPDO_SPT_HDR::j_scale, percent);
+}
+
+// --- Motion ---
+
+int PQ2_goPosition(uint16_t drive, double position)
+{
+    const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) });
+    return result ? result : PQ2_waitPosition(setOf(drive));
+}
+
+int PQ2_startPositioning(uint16_t drive, double position, double velocity)
+{
+    const SCommand command = { eCMD_goPosition, 0, units(position), units(velocity) };
+    if (const int refused = clearAndAdmit(drive, command))
+        return refused;
+    print("\nPQ2_startPositioning[%d]. Position: %lf [mm], Velocity: %lf [m/s]", drive, position, velocity);
+    return startCommand(setOf(drive), command);
+}
+
+int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
+{
+    print("\nPQ2_goPositionJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
+    return runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) });
+}
+
+// A busy drive is welcome: its running command follows the record.
+int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
+{
+    const SCommand command = { eCMD_goPositionJL, 0, units(position), units(velocity) };
+    clearLastMessage();
+    if (const int refusedOrFault = PQ2_getError(drive))
+        return refusedOrFault;
+    if (!command.fits())
+        return PQ2_WRONG_VALUE;
+    print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
+    return writeAndStart(setOf(drive), command);
+}
+
+int PQ2_goVector(uint16_t drive, uint16_t second, double position, double position2)
+{
+    if (const int failure = startVector(drive, second, position, position2, 0))
+        return failure;
+    const int result = waitForAcknowledgement(setOf(drive));
+    return result ? result : PQ2_waitPosition(setOf(drive) | setOf(second));
+}
+
+int PQ2_startVector(uint16_t drive, uint16_t second, double position, double position2)
+{
+    return PQ2_startVectorV(drive, second, position, position2, 0);
+}
+
+int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double position2, double velocity)
+{
+    const int result = startVector(drive, second, position, position2, velocity);
+    print("\nPQ2_startVector[%d.%d]: %lf %lf, result: %d", drive, second, position, position2, result);
+    return result;
+}
+
+// --- Jobs ---
+
+int PQ2_startMeanderCommand(uint16_t drive)
+{
+    const int refused = admit(drive, { eCMD_doMeander }, PQ2_BUSY);
+    return refused ? refused : startCommand(setOf(drive), { eCMD_doMeander });
+}
+
+int PQ2_startJumpCutCommand(uint16_t drive)
+{
+    return startJob(drive, { eCMD_doJumpCut }, "PQ2_startJumpCutCommand(%1). result: ");
+}
+
+int PQ2_stopJumpCutCommand(uint16_t drive)
+{
+    clearLastMessage();
+    if (const int refused = checkDrive(drive))
+        return refused;
+    const u16 drives = setOf(drive);
+    return report(PQ2_cancelCommand(drives), drives, fill("PQ2_stopJumpCutCommand(%1). result: ", binary(drives)));
+}
+
+int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value)
+{
+    return startJob(drive, { eCMD_doFocusControl, device, cFocusObjects, cFocusSubIndex, units(value) },
+                    "PQ2_startFocusControlCommand(%1). result: ");
+}
+
+int PQ2_stopFocusControlCommand(uint16_t drives)
+{
+    clearLastMessage();
+    if (const int refused = checkDrives(drives))
+        return refused;
+    return report(PQ2_cancelCommand(drives), drives, fill("PQ2_stopFocusControlCommand(%1). result: ", binary(drives)));
+}

@@ -1,0 +1,289 @@
+// The engine drills on the simulated card while a peer plays the stage.
+#include "Fill.h"
+#include "LibraryTest.h"
+#include "z7tScannerCard.h"
+
+#include <random>
+
+using namespace NLxc40;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr double cHour = 3.6e9; // µs
+
+using Shot = std::tuple<i32, i32, u32>;
+using Shots = std::vector<Shot>;
+
+// What the host's callbacks hear and answer.
+struct SHost {
+    Guarded<std::vector<u32>> ends;
+    std::atomic<int> refusal { 0 };
+    std::atomic<int> decision { 0 };
+    std::atomic<int> pauseAtStripe { -1 };
+    std::atomic<double> pulseTime { 0 }; // 0: 10 µs for tool 11, 20 µs for tool 12, ...
+    std::atomic<bool> movedInToolChange { false };
+} * host;
+
+const tPQ2_Callbacks cCallbacks = {
+    [](u16, u32) { return host->refusal.load(); },
+    [](u32 result) {
+        host->ends.change([&](std::vector<u32>& ends) { ends.push_back(result); });
+        return 0;
+    },
+    nullptr,
+    nullptr,
+    [](u16, u16 number, tPQ2_Tool* tool) {
+        tool->pulseTime = host->pulseTime ? host->pulseTime.load() : (number - 10) * 10;
+        if (PQ2_isCommandBusy(3))
+            host->movedInToolChange = true;
+        return 0;
+    },
+    [] { return pq2Data().heads[0].stripeIndex == host->pauseAtStripe ? PQ2_doProgramCommand(PQ2_PAUSE) : 0; },
+};
+
+class Production : public Connected
+{
+protected:
+    Production()
+    {
+        host = &mHost;
+        PQ2_installOemCallBackFunctions(&cCallbacks);
+        pq2Data().singleStep = false;
+        takeShots();
+    }
+    ~Production() override
+    {
+        PQ2_releaseLibrary();
+        EXPECT_THAT(scannercard_takeErrors(), IsEmpty());
+        EXPECT_FALSE(mHost.movedInToolChange);
+    }
+
+    // Answers the shots that the holes need.
+    Shots loadHoles(const Holes& holes)
+    {
+        QString text = "%FSLAX33Y33*%";
+        Shots shots;
+        for (const SHole& hole : holes) {
+            text += fill("G54D%1*X%2Y%3D03*\n", hole.tool, qRound(hole.x * 1000), qRound(hole.y * 1000));
+            shots.emplace_back(hole.x * 10485.76, hole.y * 10485.76, hole.tool - 10);
+        }
+        EXPECT_EQ(load(*pq2Data().engine.get(), text.toLatin1()), 0);
+        return shots;
+    }
+
+    static Shots takeShots()
+    {
+        Shots shots;
+        for (const SScannerShot& shot : scannercard_takeShots(1))
+            shots.emplace_back(shot.x, shot.y, shot.period);
+        return shots;
+    }
+
+    static Shots sorted(Shots shots)
+    {
+        std::sort(shots.begin(), shots.end());
+        return shots;
+    }
+
+    static bool reaches(int state)
+    {
+        return eventually([&] { return PQ2_getProgramState() == state; });
+    }
+
+    // What the end callback heard.
+    std::vector<u32> waitForEnd()
+    {
+        EXPECT_TRUE(reaches(PQ2_IDLE));
+        return mHost.ends.set({});
+    }
+
+    std::vector<u32> produce()
+    {
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        return waitForEnd();
+    }
+
+    // Ends in a list that runs for an hour, with the stage on its way.
+    void startEndlessProduction()
+    {
+        mHost.pulseTime = cHour;
+        loadHoles({ { 1, 1, 11 }, { 1, 100, 11 } });
+        PQ2_doProgramCommand(PQ2_START);
+        ASSERT_TRUE(eventually([] { return pq2Data().actualPosition(1) > 30; }));
+    }
+
+    SHost mHost;
+};
+
+} // namespace
+
+TEST_F(Production, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
+{
+    std::mt19937 random(7);
+    Holes holes;
+    for (int i = 0; i < 4000; ++i) {
+        const double x = (1 + 2 * (random() % 720)) / 8.0; // off the borders of the card's bits
+        const double y = (1 + 2 * (random() % 700)) / 8.0;
+        holes.push_back({ x, y, i % 400 ? 11 + int(y) / 60 : 14 });
+    }
+    const Shots all = sorted(loadHoles(holes));
+    pq2Data().configuration.change([](SConfiguration& values) { values.PROGRAMM.FILLMAX = 100; });
+
+    mHost.pauseAtStripe = 1;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+    ASSERT_TRUE(reaches(PQ2_PAUSED));
+    const int holesAtPause = pq2Data().heads[0].holeCounter;
+    letCyclesPass(100);
+    EXPECT_EQ(pq2Data().heads[0].holeCounter, holesAtPause);
+
+    mHost.pauseAtStripe = 3;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_OK);
+    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].stripeIndex == 3; }) && reaches(PQ2_PAUSED));
+    const Shots firstPass = sorted(takeShots());
+    EXPECT_EQ(int(firstPass.size()), pq2Data().heads[0].holeCounter);
+    EXPECT_GT(firstPass.size(), 3000u);
+    EXPECT_TRUE(std::includes(all.begin(), all.end(), firstPass.begin(), firstPass.end()));
+
+    mHost.pauseAtStripe = -1;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND), PQ2_OK);
+    EXPECT_TRUE(eventually([&] { return mHost.ends.get().size() == 2; }));
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
+    EXPECT_EQ(sorted(takeShots()), all);
+}
+
+TEST_F(Production, TheStageGoesUpOneStripeAndDownTheNextAndNeverPastTheProduct)
+{
+    // The change to tool 12 comes when the target has been raised to y = 85.
+    const Shots inOrder = loadHoles({ { 1, 10, 11 },
+                                      { 2, 40, 11 },
+                                      { 3, 70, 11 },
+                                      { 4, 71, 12 }, //
+                                      { 161, 72, 12 },
+                                      { 162, 11, 12 } });
+    PQ2_setFlyVelocity(30);
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeShots(), inOrder);
+    using Command = StagePeer::Command;
+    EXPECT_THAT(peer.takeCommands(), ElementsAre(Command { 0, eCMD_doVector, 1, 260000, 350000 }, // to the stripe
+                                                 Command { 0, eCMD_doVector, 1, 260000, 350000 }, // with tool 11
+                                                 Command { 1, eCMD_goPositionJL, 0, 600000, 300000 },
+                                                 Command { 0, eCMD_doVector, 1, 260000, 600000 }, // with tool 12
+                                                 Command { 0, eCMD_doVector, 1, 1760000, 470000 },
+                                                 Command { 1, eCMD_goPositionJL, 0, 220000, 300000 }));
+    EXPECT_EQ(PQ2_isCommandBusy(3), 0);
+
+    pq2Data().configuration.change([](SConfiguration& values) { values.CncType = eStandardMachine; });
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(pq2Data().heads[0].holeCounter, 6);
+    EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, AListWaitsUntilTheStageIsNear)
+{
+    const Shots shots = loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 50, 11 } });
+    mHost.pauseAtStripe = 0;
+    pq2Data().singleStep = true;
+    PQ2_doProgramCommand(PQ2_START);
+    ASSERT_TRUE(reaches(PQ2_PAUSED));
+    PQ2_doProgramCommand(PQ2_START);
+    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].holeCounter == 1; }) && reaches(PQ2_PAUSED));
+    EXPECT_THAT(takeShots(), ElementsAre(shots[0]));
+
+    peer.hanging = true; // at y = 25
+    pq2Data().singleStep = false;
+    PQ2_doProgramCommand(PQ2_RESUME);
+    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].holeCounter == 3; }));
+    letCyclesPass(100);
+    EXPECT_THAT(takeShots(), ElementsAre(shots[1]));
+    peer.hanging = false;
+    EXPECT_THAT(waitForEnd(), ElementsAre(0));
+    EXPECT_THAT(takeShots(), ElementsAre(shots[2]));
+}
+
+TEST_F(Production, TheHostsDecisionCountsAndNotThePendingCommand)
+{
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.userBreak = [] { return host->decision.load(); };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    loadHoles({ { 1, 1, 11 } });
+    mHost.pauseAtStripe = 0;
+    for (const auto& [decision, end] : { std::pair(1, 1u), { 2, 2 }, { 3, 3 }, { 4, 0 }, { 77, 77 } }) {
+        mHost.decision = 0;
+        PQ2_doProgramCommand(PQ2_START);
+        ASSERT_TRUE(reaches(PQ2_PAUSED));
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND), PQ2_OK);
+        letCyclesPass(50);
+        EXPECT_EQ(PQ2_getProgramState(), PQ2_PAUSED);
+        mHost.decision = decision;
+        EXPECT_THAT(waitForEnd(), ElementsAre(end));
+    }
+}
+
+TEST_F(Production, CommandsAreAcceptedOnlyInTheirStates)
+{
+    const auto answers = [](std::initializer_list<u16> commands) {
+        std::vector<int> results;
+        for (const u16 command : commands)
+            results.push_back(PQ2_doProgramCommand(command));
+        return results;
+    };
+    Guarded<std::vector<std::pair<int, int>>> buttons;
+    CProduct& engine = *pq2Data().engine.get();
+    QObject::connect(&engine, &CProduct::updateButtons, [&](int clicked, int enabled) {
+        buttons.change([&](auto& seen) { seen.emplace_back(clicked, enabled); });
+    });
+    EXPECT_THAT(answers({ 0, 2, 3, 4, 5, 6 }), ElementsAre(0, 5, 5, 5, 5, 6));
+
+    loadHoles({ { 1, 1, 11 } });
+    peer.hanging = true;
+    EXPECT_THAT(answers({ 1, 1, 4, 5, 3, 2 }), ElementsAre(0, 5, 5, 0, 0, 0));
+    EXPECT_EQ(load(engine, ""), 323);
+    peer.hanging = false;
+    ASSERT_TRUE(reaches(PQ2_PAUSED));
+    EXPECT_THAT(answers({ 2, 3 }), ElementsAre(5, 0));
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+    engine.stop();
+    EXPECT_THAT(buttons.get(), ElementsAre(std::pair(1, 1), std::pair(0, 3), std::pair(0, 7)));
+}
+
+TEST_F(Production, NothingIsFiredWhenTheHostOrTheStageRefuses)
+{
+    EXPECT_THAT(produce(), ElementsAre(0)); // there is no product
+    loadHoles({ { 1, 1, 11 } });
+    mHost.refusal = 9;
+    EXPECT_THAT(produce(), IsEmpty());
+    EXPECT_EQ(takeErrors(), "preprocessing faulty. result: 9");
+    EXPECT_THAT(peer.takeCommands(), IsEmpty());
+
+    mHost.refusal = 0;
+    peer.fail(0, 339);
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
+    peer.fail(1, 339);
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, AFaultOfADriveEndsEveryWait)
+{
+    startEndlessProduction();
+    peer.fail(1, 39);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT)); // the card is still busy
+}
+
+TEST_F(Production, ALostConnectionEndsIt)
+{
+    startEndlessProduction();
+    server.reset();
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+}
+
+TEST_F(Production, AReleaseEndsItAndCancelsTheMotion)
+{
+    startEndlessProduction();
+    PQ2_releaseLibrary();
+    EXPECT_THAT(mHost.ends.get(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_NE(peer.memory().command.DRV[1].Command, eCMD_goPositionJL);
+}

@@ -1,0 +1,188 @@
+// Plays the controller behind the real object server: serves the mailbox, moves four fast axes, and remembers the
+// commands that it got. It can be told to hang, to fail, to die and to start anew.
+#pragma once
+
+#include "Images.h"
+#include "NMeander.h"
+#include "TestFiles.h"
+#include "z7tShm.h"
+
+#include <atomic>
+#include <cstring>
+#include <mutex>
+#include <thread>
+
+class StagePeer
+{
+public:
+    static constexpr u16 mcDrives = 4;
+    static constexpr char mcDictionary[] = "/tmp/dictionary.xml";
+
+    struct SMemory {
+        u32 valid, serial, drives;
+        u16 name[32];
+        NLxc40::tsPDO_SPT command;
+        NLxc40::tsPDO_ACT status;
+        i64 limits[mcDrives][2];
+        i64 resolution;
+        u16 focusFlags;
+        NMeander::tsExposure exposure;
+        NMeander::tsLimits profile;
+        NMeander::tsTrigger trigger;
+        NMeander::tsParameters parameters;
+    };
+
+    // The drive, the code and the four parameters.
+    using Command = std::array<i32, 6>;
+
+    StagePeer()
+    {
+        shm_remove("GLOBAL");
+        mpMemory = static_cast<SMemory*>(
+            shmMu_allocBlock(shmMu_initialize("GLOBAL", 8192, SHM_ALLOC_PERSISTANT), 7, sizeof(SMemory)));
+        mpMemory->valid = 1;
+        mpMemory->drives = mcDrives;
+        writeDictionary();
+        mThread = std::thread([this] {
+            for (; !mEnd; std::this_thread::sleep_for(std::chrono::microseconds(500)))
+                doCycle();
+        });
+    }
+    ~StagePeer()
+    {
+        mEnd = true;
+        mThread.join();
+    }
+
+    SMemory& memory() { return *mpMemory; }
+
+    std::vector<Command> takeCommands()
+    {
+        const std::lock_guard lock(mMutex);
+        return std::exchange(mCommands, {});
+    }
+
+    void fail(u16 drive, u16 error)
+    {
+        const std::lock_guard lock(mMutex);
+        mAxes[drive].fault = error;
+    }
+
+    // The drives get their parameters when `parametrised` is set again.
+    void restart()
+    {
+        const std::lock_guard lock(mMutex);
+        mpMemory->command = {};
+        mpMemory->status = {};
+        mAxes = {};
+        mCommands.clear();
+        parametrised = false;
+        dead = false;
+    }
+
+    std::atomic<bool> hanging { false }; // nothing moves, and commands end only when they are cancelled
+    std::atomic<bool> dead { false };
+    std::atomic<bool> parametrised { true };
+    std::atomic<u32> cycles { 0 };
+
+private:
+    struct SAxis {
+        NLxc40::tsPDO_SPT_DRV seen; // in the cycle before
+        bool running;
+        i32 target;
+        u16 fault;
+        u16 flags;
+    };
+
+    void doCycle()
+    {
+        using namespace NLxc40;
+        const std::lock_guard lock(mMutex);
+        if (dead)
+            return;
+        mpMemory->status.HDR.state = mpMemory->command.HDR.Control & ePCTRL_HeartBeat;
+        std::memcpy(mpMemory->status.HDR.Outputs, mpMemory->command.HDR.Outputs, sizeof mpMemory->status.HDR.Outputs);
+        for (u16 drive = 0; parametrised && drive < mcDrives; ++drive)
+            serve(drive);
+        ++cycles;
+    }
+
+    void serve(u16 drive)
+    {
+        using namespace NLxc40;
+        constexpr i32 step = 10000;
+        SAxis& axis = mAxes[drive];
+        tsPDO_ACT_DRV& status = mpMemory->status.DRV[drive];
+        const tsPDO_SPT_DRV record = mpMemory->command.DRV[drive];
+        const bool isWhole = std::memcmp(&record, &axis.seen, sizeof record) == 0; // the server isn't writing it
+        axis.seen = record;
+        if (isWhole && !axis.running && isPending(record.Control, axis.flags))
+            begin(drive, record);
+        if (isWhole && axis.running && record.Command == eCMD_goPositionJL)
+            axis.target = record.Parameter_1;
+        if (axis.running && record.Command == eCMD_cancelCommand)
+            axis.target = status.s_actual;
+        if (!hanging && !axis.fault)
+            status.s_actual += std::clamp(axis.target - status.s_actual, -step, step);
+
+        const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
+                          && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));
+        if (axis.running && (done || axis.fault || record.Command == eCMD_cancelCommand)) {
+            axis.running = false;
+            axis.flags ^= eFLG_CmdToggle;
+        }
+        status.Error = axis.fault;
+        status.State = axis.flags | eFLG_Init | (isInPosition(drive) ? eFLG_S_Arc : 0) | (axis.fault ? eFLG_Err : 0);
+    }
+
+    void begin(u16 drive, const NLxc40::tsPDO_SPT_DRV& record)
+    {
+        using namespace NLxc40;
+        SAxis& axis = mAxes[drive];
+        axis.running = true;
+        if (record.Command != eCMD_doNothing) {
+            mCommands.push_back({ drive, record.Command, record.Parameter_0, record.Parameter_1, record.Parameter_2,
+                                  record.Parameter_3 });
+        }
+        if (record.Command == eCMD_goPosition || record.Command == eCMD_doVector)
+            axis.target = record.Parameter_1;
+        if (record.Command == eCMD_doVector)
+            mAxes[record.Parameter_0].target = record.Parameter_2;
+        if (record.Command == eCMD_FaultReset)
+            axis.fault = 0;
+        axis.flags |= record.Command == eCMD_doPowerOn ? eFLG_On : record.Command == eCMD_doHoming ? eFLG_Cal : 0;
+    }
+
+    bool isInPosition(u16 drive) const { return mpMemory->status.DRV[drive].s_actual == mAxes[drive].target; }
+
+    static void writeDictionary()
+    {
+        const auto object = [](u32 index, size_t offset, size_t size, const char* unit = "UNIT_U8") {
+            return QString::asprintf(
+                "<Object id='%u' r='1' w='1'><Name>[%04x]</Name><Link offset='%zu'/><Unit>%s</Unit>"
+                "<ArrayLength>%zu</ArrayLength></Object>",
+                index, index, offset, unit, size);
+        };
+#define FIELD(name) offsetof(SMemory, name), sizeof(SMemory::name)
+        const QString objects =
+            object(0, offsetof(SMemory, valid), 1, "UNIT_U32") + object(0x100, offsetof(SMemory, serial), 1, "UNIT_U32")
+            + object(0x105, offsetof(SMemory, drives), 1, "UNIT_U32")
+            + object(0x300, offsetof(SMemory, name), 1, "UNIT_STRING32") + object(0x3801, FIELD(command))
+            + object(0x3802, FIELD(status)) + object(0x1300, FIELD(exposure)) + object(0x1301, FIELD(profile))
+            + object(0x1302, FIELD(trigger)) + object(0x1303, FIELD(parameters)) + object(0x1305, FIELD(focusFlags))
+            + object(0x1306, FIELD(resolution)) + "<Dimension count='4' elementsize='16'>"
+            + object(0xD10, offsetof(SMemory, limits), 8) + object(0xD11, offsetof(SMemory, limits) + 8, 8)
+            + "</Dimension>";
+#undef FIELD
+        writeFile(mcDictionary,
+                  "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'><Block id='7'>"
+                      + objects.toUtf8() + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>");
+    }
+
+    SMemory* mpMemory;
+    std::mutex mMutex;
+    std::array<SAxis, mcDrives> mAxes = {};
+    std::vector<Command> mCommands;
+    std::atomic<bool> mEnd { false };
+    std::thread mThread;
+};

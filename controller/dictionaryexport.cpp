@@ -15,6 +15,7 @@
 #include "errortext.h"
 #include "factorrecord.h"
 #include "fpgarecords.h"
+#include "krt88.h"
 #include "lxc40.h"
 #include "machinerecords.h"
 #include "objectwriter.h"
@@ -116,7 +117,7 @@ constexpr OptionalModule optionalModules[] = {
     // { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
     // { &Options::bApplication, with<NApplication::writeObjectDictionary>, 0x2500 },
     // { &Options::bDS402, [](u32 base) { NIEC61800_7_201::writeObjectDictionary(of, base, 0); }, 0x10000 },
-    // { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
+    { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
     // { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
     // { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
     { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },

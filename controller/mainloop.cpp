@@ -19,6 +19,7 @@
 #include "eeprom.h"
 #include "errortext.h"
 #include "fpga.h"
+#include "krt88.h"
 #include "log.h"
 #include "lxc40.h"
 #include "noncyclic.h"
@@ -74,6 +75,7 @@ constexpr Module cModules[] = {
     { "SG", SG::Init_SG },
     { "PG", PG::Init_PG },
     { "Drive", DV::initModule },
+    { "KRT88", NKrt88::initModule, &sCmdLine.bKrt88 },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
     { "ECAT_MASTER", NECatMaster::initModule, &sCmdLine.bEthercatMaster },
     { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },

@@ -49,7 +49,7 @@ void writeValues(const QMap<i64, QString>& values)
     of->writeEndElement();
 }
 
-void writeRow(const Row& row)
+void writeRow(const Row& row, u32 base)
 {
     QMap<u32, NZor7Config::SBit> bits;
     for (size_t i = 0; i < row.bitCount; ++i)
@@ -57,7 +57,7 @@ void writeRow(const Row& row)
     QMap<i64, QString> values;
     for (size_t i = 0; i < row.valueCount; ++i)
         values[row.values[i].value] = QString::fromUtf8(row.values[i].name);
-    writeObject(QString::fromUtf8(row.name), static_cast<int>(row.index),
+    writeObject(QString::fromUtf8(row.name), static_cast<int>(base + row.index),
                 QString::fromUtf8(NUnits::UNIT_TABLE[row.unit].name), static_cast<int>(row.offset),
                 static_cast<int>(row.count), row.bits != nullptr ? &bits : nullptr,
                 row.values != nullptr ? &values : nullptr);
@@ -97,13 +97,13 @@ int writeObject(const QString& name, int index, const QString& unit, int offset,
     return 0;
 }
 
-void writeBlock(u32 id, const Row* begin, const Row* end)
+void writeBlock(u32 id, const Row* begin, const Row* end, u32 base)
 {
     startElement(TAG_BLOCK, QString::number(id));
     for (const Row* row = begin; row != end; ++row) {
         switch (row->kind) {
         case Row::eObject:
-            writeRow(*row);
+            writeRow(*row, base);
             break;
         case Row::eGroup:
             startGroup(row->name);

@@ -21,12 +21,12 @@ void startElement(const QString& tag, const QString& id);
 int writeObject(const QString& name, int index, const QString& unit, int offset, int arrayLength,
                 const QMap<u32, NZor7Config::SBit>* bitSet, const QMap<i64, QString>* enumItems);
 
-// Writes a block with all that its table describes to `of`.
-void writeBlock(u32 id, const Row* begin, const Row* end);
+// Writes a block with all that its table describes to `of`. `base` is added to every index.
+void writeBlock(u32 id, const Row* begin, const Row* end, u32 base = 0);
 template<size_t rows>
-void writeBlock(u32 id, const Row (&table)[rows])
+void writeBlock(u32 id, const Row (&table)[rows], u32 base = 0)
 {
-    writeBlock(id, table, table + rows);
+    writeBlock(id, table, table + rows, base);
 }
 
 } // namespace NShMem

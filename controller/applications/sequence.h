@@ -1,0 +1,90 @@
+// Drive commands, one after the other, so that a program reads like the list of its steps:
+//
+//     Sequence steps(cEnableInput);
+//     steps.line(x, y).pause(10).goTo(cZ, depth);
+//
+// A command is given only while none has failed and the enable input is on. Pauses always take their time.
+#pragma once
+
+#include "drive.h"
+#include "machine.h"
+#include "realtime.h"
+
+#include <optional>
+
+namespace NApplication {
+
+constexpr int cX = 0; // the drives that make lines and arcs
+constexpr int cY = 1;
+
+inline bool isOn(int input)
+{
+    return NMachine::MCMD_getInput(input, 1) != 0;
+}
+
+template<typename Condition>
+void waitUntil(Condition hasHappened)
+{
+    while (!hasHappened())
+        RealTime::RT_waitNextNRTCycle();
+}
+
+inline void waitForInput(int input, bool on)
+{
+    waitUntil([=] { return isOn(input) == on; });
+}
+
+class Sequence
+{
+public:
+    Sequence() = default; // needs no enable
+    explicit Sequence(int enableInput, u32 error = 0) : mEnableInput(enableInput), mError(error) { }
+
+    u32 error() const { return mError; }
+    bool mayGoOn() const { return mError == 0 && (!mEnableInput || isOn(*mEnableInput)); }
+
+    template<typename Command, typename... Arguments>
+    Sequence& then(Command command, Arguments... arguments)
+    {
+        if (mayGoOn())
+            mError = static_cast<u32>(command(arguments...));
+        return *this;
+    }
+    // Also while the enable input is off.
+    template<typename Command, typename... Arguments>
+    Sequence& thenUnasked(Command command, Arguments... arguments)
+    {
+        if (mError == 0)
+            mError = static_cast<u32>(command(arguments...));
+        return *this;
+    }
+    Sequence& pause(int ms)
+    {
+        RealTime::RT_sleepMS(ms);
+        return *this;
+    }
+
+    Sequence& turnOn(int drive) { return then(DV::DCMD_turnOn, drive, 0); }
+    Sequence& turnOff(int drive) { return then(DV::DCMD_turnOff, drive, 0); }
+    Sequence& home(int drive);
+    Sequence& setLimits(int drive, i64 lower, i64 upper);
+
+    // All of these return when the move has ended.
+    Sequence& goTo(int drive, i64 target) { return then(DV::DCMD_goPosition, drive, target, 0); }
+    Sequence& goBy(int drive, i64 distance) { return then(DV::DCMD_goPositionRelative, drive, distance, 0); }
+    Sequence& line(i64 x, i64 y, i64 velocity = 0);
+    Sequence& lineBy(i64 dx, i64 dy);
+
+    // A gantry that is switched off and uncoupled comes to life in these steps.
+    Sequence& turnOnPair(int master, int slave);
+    Sequence& couplePair(int master, int slave); // where they stand
+
+private:
+    std::optional<int> mEnableInput;
+    u32 mError = 0;
+};
+
+// A line returns when it has begun, and an arc when X has arrived.
+u32 waitForXAndY();
+
+} // namespace NApplication

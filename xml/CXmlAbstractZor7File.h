@@ -21,6 +21,7 @@
 #include "NTypes.h"
 #include "z7Export.h"
 
+class CUnreadableFiles;
 class CXmlAbstractZor7FilePrivate;
 class ICLogfile;
 class ICPreLogfile;
@@ -95,6 +96,9 @@ public:
     QFile* openFile(const QString& path, QIODevice::OpenMode mode, QString& error);
     bool checkFile(QFile* file, const QString& rootTag, const QString& version, QString& error);
     int checkFileBuffer(const QByteArray& buffer, const QString& rootTag, const QString& version, QString& error);
+
+    // For an owner that loads with one object and saves with another: all of them get the same list. Not null.
+    void setUnreadableFiles(std::shared_ptr<CUnreadableFiles> files);
 
 protected:
     // For a file that open() has accepted and the subclass can't read to its end: the next save sets it aside.

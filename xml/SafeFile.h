@@ -2,7 +2,9 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QFileDevice>
+#include <QHash>
 #include <QString>
 
 #include "z7Export.h"
@@ -17,3 +19,18 @@ Z7_EXPORT bool saveFileSafely(const QString& path, const QByteArray& bytes, QFil
 // "parameter.xml.unreadable-20261226-071600". The message tells the user what was done, or why it failed; the system
 // log gets it too. Without a file there is nothing to do, and the message is empty.
 Z7_EXPORT bool setUnreadableFileAside(const QString& path, QString& message);
+
+// The files that exist but weren't loaded. One may hold a whole machine's parameters behind one typing error.
+class Z7_EXPORT CUnreadableFiles
+{
+public:
+    void add(const QString& path); // nothing when there is no such file
+    void remove(const QString& path);
+
+    // To be asked before writing to a path: a file of this list is set aside. If somebody has changed it since it was
+    // added, it stays and the answer is false.
+    bool makeRoom(const QString& path, QString& message);
+
+private:
+    QHash<QString, QDateTime> mLastModified; // by absolute path
+};

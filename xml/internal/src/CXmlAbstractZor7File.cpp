@@ -1,7 +1,6 @@
 #include "CXmlAbstractZor7File.h"
 
 #include <QCoreApplication>
-#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -28,8 +27,7 @@ public:
     ICLogfile* logfile;
     QFileDevice::Permissions permissions = Nz7eGlobal::FILE_PERMISSIONS;
     QString codec = QStringLiteral("UTF-16");
-    QString unreadableFile;       // absolute path of the last file that exists but couldn't be loaded
-    QDateTime unreadableFileDate; // when it was last modified then
+    std::shared_ptr<CUnreadableFiles> unreadableFiles = std::make_shared<CUnreadableFiles>();
 };
 
 namespace {
@@ -59,31 +57,30 @@ CXmlAbstractZor7File::~CXmlAbstractZor7File() = default;
 
 bool CXmlAbstractZor7File::open(const QString& path, const QString& rootTag, const QString& version, QString& error)
 {
-    const QFileInfo info(path);
-    if (!info.exists()) {
+    if (!QFileInfo::exists(path)) {
         error = tr("Cannot open file \"%1\": File does not exist.").arg(QDir::toNativeSeparators(path));
         setMessageBoardCritical(error);
         return false;
     }
-    const QDateTime date = info.lastModified();
+    rememberAsUnreadable(path); // before it is read: a change from now on may be the mending one
     const std::unique_ptr<QFile> file(openFile(path, QIODevice::ReadOnly, error));
     if (!file || !checkFile(file.get(), rootTag, version, error)) {
-        d->unreadableFile = info.absoluteFilePath();
-        d->unreadableFileDate = date;
         if (file)
             d->document.clear();
         return false;
     }
-    if (d->unreadableFile == info.absoluteFilePath())
-        d->unreadableFile.clear();
+    d->unreadableFiles->remove(path);
     return true;
 }
 
 void CXmlAbstractZor7File::rememberAsUnreadable(const QString& path)
 {
-    const QFileInfo info(path);
-    d->unreadableFile = info.absoluteFilePath();
-    d->unreadableFileDate = info.lastModified();
+    d->unreadableFiles->add(path);
+}
+
+void CXmlAbstractZor7File::setUnreadableFiles(std::shared_ptr<CUnreadableFiles> files)
+{
+    d->unreadableFiles = std::move(files);
 }
 
 bool CXmlAbstractZor7File::checkFile(QFile* file, const QString& rootTag, const QString& version, QString& error)
@@ -197,22 +194,13 @@ bool CXmlAbstractZor7File::save(const QString& path, const QString& codec, QStri
     return true;
 }
 
-// What couldn't be loaded may hold a whole machine's parameters behind one typing error.
 bool CXmlAbstractZor7File::keepUnreadableFile(const QString& path, QString& error)
 {
-    const QFileInfo info(path);
-    if (d->unreadableFile.isEmpty() || d->unreadableFile != info.absoluteFilePath())
-        return true;
-    if (info.exists() && info.lastModified() != d->unreadableFileDate) {
-        error = tr("Cannot write file %1: %2").arg(path, tr("Somebody has changed it since it couldn't be read"));
-        return false;
-    }
     QString message;
-    if (!setUnreadableFileAside(path, message)) {
+    if (!d->unreadableFiles->makeRoom(path, message)) {
         error = message;
         return false;
     }
-    d->unreadableFile.clear();
     if (!message.isEmpty())
         setMessageBoardWarning(message);
     return true;

@@ -195,3 +195,32 @@ bool setUnreadableFileAside(const QString& path, QString& message)
     writeSystemLog(message);
     return renamed;
 }
+
+void CUnreadableFiles::add(const QString& path)
+{
+    const QFileInfo info(path);
+    if (info.exists())
+        mLastModified.insert(info.absoluteFilePath(), info.lastModified());
+}
+
+void CUnreadableFiles::remove(const QString& path)
+{
+    mLastModified.remove(QFileInfo(path).absoluteFilePath());
+}
+
+bool CUnreadableFiles::makeRoom(const QString& path, QString& message)
+{
+    message = QString();
+    const QFileInfo info(path);
+    const auto entry = mLastModified.constFind(info.absoluteFilePath());
+    if (entry == mLastModified.constEnd())
+        return true;
+    if (info.exists() && info.lastModified() != *entry) {
+        message = cannotWrite(path, tr("Somebody has changed it since it couldn't be read"));
+        return false;
+    }
+    if (!setUnreadableFileAside(path, message))
+        return false;
+    remove(path);
+    return true;
+}

@@ -37,3 +37,13 @@ inline std::string contentOf(const QString& path)
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
 }
+
+// What was in the unreadable files that were renamed to make room at this path, the oldest first.
+inline QByteArrayList contentsSetAside(const QString& path)
+{
+    const QFileInfo info(path);
+    QByteArrayList contents;
+    for (const QFileInfo& file : info.dir().entryInfoList({ info.fileName() + ".unreadable-*" }))
+        contents += readFile(file.filePath());
+    return contents;
+}

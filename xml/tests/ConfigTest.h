@@ -7,30 +7,9 @@
 #include <memory>
 #include <vector>
 
-#include "CMessageBoardHelper.h"
 #include "CZor7ConfigFactory.h"
-#include "ICLogfile.h"
+#include "PostedTexts.h"
 #include "TestFiles.h"
-
-// All that is posted on the message board while it lives.
-class CPostedTexts
-{
-public:
-    CPostedTexts() : mLog(ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0))
-    {
-        CMessageBoardHelper::setObserver([this](const QString& text) { mTexts.append(text); });
-    }
-    ~CPostedTexts() { CMessageBoardHelper::setObserver({}); }
-    CPostedTexts(const CPostedTexts&) = delete;
-    CPostedTexts& operator=(const CPostedTexts&) = delete;
-
-    ICLogfile* log() const { return mLog.get(); }
-    QStringList take() { return std::exchange(mTexts, {}); }
-
-private:
-    std::unique_ptr<ICLogfile> mLog;
-    QStringList mTexts;
-};
 
 // A document with one mistake. The bar stands at the end of the start tag that the message must name.
 struct SMistake {

@@ -1,4 +1,5 @@
 // From the files of measured corrections to the table in the drive of one axis, and to that of a pair of drives.
+#include "ICCompensationFile.h"
 #include "StageFiles.h"
 #include "axiscompensation.h"
 #include "stageparameters.h"
@@ -7,6 +8,7 @@
 #include <QDateTime>
 
 #include <cstring>
+#include <memory>
 
 using namespace NLxc40;
 
@@ -106,6 +108,29 @@ TEST_F(Compensation, LaysThePointsOfAnAxisOnAnEvenGrid)
     EXPECT_EQ(InitPar[1].CompensationStart, -10240);
     EXPECT_FIELD(axis.Start, 0xD800'FFFFu);
     EXPECT_FIELD(axis.Values[0], 10);
+}
+
+TEST_F(Compensation, ReadsWhatTheParameterLibrarySavesInEitherFormat)
+{
+    const std::unique_ptr<ICCompensationFile> file(ICCompensationFile::create(nullptr));
+    CCompensationHeader range;
+    range.setMaximum(10.0);
+    file->setHeader(range);
+    for (const auto& [position, adjustment] : { std::pair(0.0, 0.01), { 10.0, -0.02 } }) {
+        CCompensationPoint point;
+        point.setPosition(position);
+        point.setAdjustment(adjustment);
+        file->appendPoint(point);
+    }
+
+    for (const auto format : { ICCompensationFile::eDataPointAdjust, ICCompensationFile::eDataPointError }) {
+        file->setDataPointSaveFormat(format);
+        ASSERT_EQ(file->save(cAxisFile, "1.0"), ICCompensationFile::eCompOk);
+        ASSERT_EQ(readCompensationFile(1), 0u);
+        EXPECT_FIELD(axis.Interval, 256u << 16);
+        for (const auto& [index, value] : { std::pair(0, 100), { 1, 99 }, { 391, -200 } })
+            EXPECT_FIELD(axis.Values[index], value) << index;
+    }
 }
 
 TEST_F(Compensation, LetsNoBadNumberOfAnAxisSpoilAnother)

@@ -4,16 +4,22 @@
 // Units and results are those of drive.h.
 #pragma once
 
-#include "NTypes.h"
+#include "target.h"
 
 #include <initializer_list>
 #include <optional>
 
 namespace NLxc40 {
 
-// --- Power and homing (drivepower.cpp). The master of a gantry takes its slave with it. ---
+inline TG::tsDriveData& dataOf(u16 drive)
+{
+    return *TG::getDriveDataPointer(drive);
+}
 
-std::optional<u16> gantrySlaveOf(u16 drive);
+// --- Power and homing. The master of a gantry takes its slave with it. ---
+
+std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served
+u32 checkPartner(u16 drive, i64 partner);    // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
 u32 turnOnGantry(bool on, u16 master, u16 slave);
 u32 PQ2_turnOn(u16 drive);
@@ -55,6 +61,9 @@ void holdDrives(std::initializer_list<u16> drives);
 // As DCMD_doVector, but it doesn't wait for the end when one of the drives has no way to go either.
 u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity);
 
+// 0 when all are in position, an error when one never will be, and none while they are on their way.
+std::optional<u32> outcomeOfMove(std::initializer_list<u16> drives);
+
 // As DCMD_goPosition, but a cancel of the command that runs on the drive `commanded` stops it: eERR_CommandCanceled.
 u32 moveTo(u16 drive, i64 target, u16 commanded);
 
@@ -69,8 +78,9 @@ u32 PQ2_waitInPosition(u16 mask); // eERR_False when one of them has a fault
 // --- Stops and faults ---
 
 u32 startStop(u16 drive, int kind); // DCMD_doStop, when the generator is ready for it
-void stopAndWait(std::initializer_list<u16> drives, int kind);
-u32 PQ2_stopDrives(u16 mask); // where they are, without a ramp
+void waitForStop(u16 drive);
+void stopAndWait(std::initializer_list<u16> drives, int kind); // afterwards they hold where they have stopped
+u32 PQ2_stopDrives(u16 mask);                                  // where they are, without a ramp
 
 // What the drive's parameters ask for in a machine stop. The result is its error, else eERR_MachineStop.
 u32 doFaultReaction(u16 drive);

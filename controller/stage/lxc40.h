@@ -23,8 +23,7 @@ constexpr u64 cDebugDetails = 1 << 14;
 u32 initModule(void*);
 void closeModule();
 
-// Starts a task for every drive that is served. Its argument points to the number of the drive, a u32.
-u32 startDriveTasks(void (*task)(void*));
+void Lxc40Thread(void* drive); // the task of a drive; the argument points to its number, a u32
 
 // Only the objects up to ErrorFlags follow the base; hosts know all others by their number.
 u32 writeObjectDictionary(CCreateObjectDictionary* dictionary, u32 base);

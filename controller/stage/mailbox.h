@@ -39,6 +39,7 @@ inline const u8* commandByte(u16 drive)
 
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
 bool isMachineStop();
+void traceMachineStop();
 
 // --- To the host ---
 
@@ -47,7 +48,11 @@ inline tsPDO_ACT_DRV& statusOf(u16 drive)
 {
     return psQN_Lxc40->PDO_ACT.DRV[drive];
 }
-bool hasState(u16 drive, u16 mask); // any of the bits eFLG_
+u16 stateOf(u16 drive);
+inline bool hasState(u16 drive, u16 mask) // any of the bits eFLG_
+{
+    return (stateOf(drive) & mask) != 0;
+}
 void changeState(u16 drive, u16 clear, u16 set);
 inline void setState(u16 drive, u16 mask, bool on = true)
 {
@@ -58,14 +63,17 @@ inline void clearState(u16 drive, u16 mask)
     changeState(drive, mask, 0);
 }
 
+inline void clearResults(u16 drive)
+{
+    statusOf(drive).result_1 = statusOf(drive).result_2 = 0;
+}
+
 void showError(u16 drive, u32 error); // unless one is shown already
 void clearShownError(u16 drive);
 
-// The host sees "in position" only at the drive's `TargetPosition`. A move announces it; after a command it is wherever
-// the drive holds, or comes to hold. The task sees to that for its own drive: who moves another calls holdTarget().
-void announceTarget(u16 drive, i64 target);
+// The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.
+// The task sees to it for its own drive. A command that moves another calls this.
 void holdTarget(u16 drive);
-void followHeldTarget(u16 drive); // in every cycle
 
 // The one acknowledgement of a command; only the drive's task gives it. Always 0.
 int quitCommand(int drive, int result);

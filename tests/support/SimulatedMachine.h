@@ -62,7 +62,10 @@ void setParameter(const QString& group, const QString& key, T value, const QStri
     makeFolders();
     CParamFile parameters;
     parameters.openParamFile(true, file, true);
-    parameters.setValue(group, key, value, false, 1.0);
+    if constexpr (std::is_pointer_v<T>)
+        parameters.setValue(group, key, value, 0);
+    else
+        parameters.setValue(group, key, value, false, 1.0);
 }
 
 inline void runCycles(int cycles)

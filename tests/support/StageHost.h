@@ -11,13 +11,15 @@
 
 constexpr i32 cMillimetre = 10'000;
 
+struct SStageParameters {
+    u8 P0 = 0;
+    i32 P1 = 0, P2 = 0, P3 = 0;
+};
+
 class StageHost
 {
 public:
-    struct Parameters {
-        u8 P0;
-        i32 P1 = 0, P2 = 0, P3 = 0;
-    };
+    using Parameters = SStageParameters;
     static constexpr u32 cNoAnswer = NTypes::U32_MAX;
 
     virtual ~StageHost() = default;
@@ -47,7 +49,7 @@ public:
         waitUntil([] { return false; }, seconds);
     }
 
-    void start(int drive, u8 code, Parameters parameters = { 0 })
+    void start(int drive, u8 code, Parameters parameters = {})
     {
         NLxc40::tsPDO_SPT_DRV& record = out.DRV[drive];
         record.Command = code;
@@ -64,7 +66,7 @@ public:
     {
         return waitUntil([&] { return !isPending(drive); }, seconds) ? error(drive) : cNoAnswer;
     }
-    u32 run(int drive, u8 code, Parameters parameters = { 0 })
+    u32 run(int drive, u8 code, Parameters parameters = {})
     {
         start(drive, code, parameters);
         return result(drive);

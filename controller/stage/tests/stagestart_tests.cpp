@@ -42,24 +42,16 @@ TEST(StageWithoutBlock, FailsToStart)
 
 TEST_F(StageStart, GivesEveryServedDriveATaskOrFails)
 {
-    static std::vector<u32> started;
-    const auto task = [](void* drive) {
-        started.push_back(*static_cast<u32*>(drive));
-        RealTime::RT_sleepMS(1000);
-    };
     setParameter<u16>("GENERAL", "NO_OF_DRIVES", 6);
     TG::psMachineData->VX2_Drives = 3;
     ASSERT_EQ(initModule(nullptr), 0u);
-    ASSERT_EQ(startDriveTasks(task), 0u);
-    RealTime::RT_sleepMS(1);
-    EXPECT_THAT(started, testing::UnorderedElementsAre(0, 1, 2));
     EXPECT_STREQ(RealTime::getNameOfThread(RealTime::getNoOfThreads() - 1), "DNC.2");
     EXPECT_FALSE(parameterFile().contains("DRIVE3"));
 
     while (RealTime::RT_createThread(
                "other", 10, false, false, [](void*) { RealTime::RT_sleepMS(1000); }, nullptr, false, true)
            != 0) { }
-    EXPECT_EQ(startDriveTasks(task), u32 { eERR_TaskCreate });
+    EXPECT_EQ(initModule(nullptr), u32 { eERR_TaskCreate });
 }
 
 TEST_F(StageStart, WritesANewFileOfVersion2ThatTheNextStartFindsComplete)

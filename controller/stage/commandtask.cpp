@@ -1,0 +1,145 @@
+// The task of a drive. It gives the drive its parameters once, and then serves its record in the mailbox:
+//
+//   every cycle:  toggles differ?  yes: copy the command, run it to its end, acknowledge it
+//                                  no:  react to a machine stop, ask a faulty drive for its own number
+#include "commandline.h"
+#include "commands.h"
+#include "cyclic.h"
+#include "drive.h"
+#include "driveroutines.h"
+#include "errorcodes.h"
+#include "log.h"
+#include "realtime.h"
+#include "stagecycle.h"
+
+namespace NLxc40 {
+
+namespace {
+
+using namespace TG;
+
+constexpr int cSettleTime = 100;            // ms from the parameters to the first command
+constexpr i64 cNanometreResolution = 100;   // of PIXEL_RESOLUTION
+constexpr u16 cEncoderCountsPicometres = 8; // in the encoder's control word
+
+// --- Start ---
+
+void clearRecords(u16 drive)
+{
+    tsPDO_SPT_DRV& command = psQN_Lxc40->PDO_SPT.DRV[drive];
+    command.Control = 0;
+    command.Parameter_0 = 0;
+    command.Parameter_1 = command.Parameter_2 = command.Parameter_3 = 0;
+    statusOf(drive) = {};
+}
+
+// The fields that the init record and the working record of a drive have in common.
+template<typename Record>
+void copyParameters(const tsInitPar& par, Record& record)
+{
+    record.pg_v_spt = par.ip_v_spt;
+    record.pg_a_spt = par.ip_a_spt;
+    record.pg_j_spt = par.ip_j_spt;
+    record.StdStop.stop_j_spt = par.ip_qstop_j_spt;
+    record.StdStop.stop_a_spt = record.StdStop.stop_d_spt = par.ip_qstop_a_spt;
+    record.VelocityMax = par.ip_v_max;
+    record.AccelerationMax = par.ip_a_max;
+    record.cal_Velocity = par.cal_Velocity;
+    record.cal_Acceleration = par.cal_Acceleration;
+    record.cal_Jerk = par.cal_Jerk;
+    record.cal_GapWidth = par.cal_CamWidth;
+    record.cal_Input = par.cal_InputNo;
+    record.cal_InputPolarity = par.cal_InputPolarity;
+    record.cal_MaximumAdjust = par.cal_MaximumAdjustment;
+    record.LowerPositionLimit = par.ip_s_limit_n;
+    record.UpperPositionLimit = par.ip_s_limit_p;
+    record.PositionErrorWindowSize = par.ip_s_position_error;
+    record.PositionWindowSize = par.ip_s_position_window;
+    record.cal_ReferenceOffset = par.ip_s_cal_offset;
+    record.cal_Method = par.ip_cal_Method;
+}
+
+void setParameter(u16 drive)
+{
+    Log::trace(cDebugAcknowledge, "\n0: LXC40. set user parameter for drive: %x", drive);
+    tsInitPar& par = InitPar[drive];
+    tsDriveInitData& init = *getDriveInitDataPointer(drive);
+    tsDriveData& data = dataOf(drive);
+    copyParameters(par, init);
+    copyParameters(par, data);
+    DV::DCMD_setVelocityLimits(drive, -par.ip_v_max, par.ip_v_max);
+    DV::DCMD_setTargetVelocity(drive, par.ip_v_spt); // brings it within them
+    DV::DCMD_setLatchInputNo(drive, par.cal_InputNo, par.cal_InputPolarity != 0);
+    data.ParkPosition = par.ip_s_park;
+    data.MotorTypeFlag = init.MotorType != 1;
+    par.EncConfig = par.PIXEL_RESOLUTION != cNanometreResolution ? cEncoderCountsPicometres : 0;
+    localsOf(drive).FaultReactionDone = 1; // a drive that has had no command has nothing to stop
+}
+
+void initialise(u16 drive)
+{
+    Log::trace(cDebugInitialisation, "\nI: LXC40. Initialisation complete, set parameter for drive: %d", drive);
+    setParameter(drive);
+    setState(drive, eFLG_Init);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive)) {
+        Log::trace(cDebugInitialisation, "\nI: LXC40. GantryMaster: %d, Slave: %d", drive, *slave);
+        setState(drive, eFLG_Gantry);
+        setState(*slave, eFLG_Slave);
+    }
+    RealTime::RT_sleepMS(cSettleTime);
+}
+
+// --- Service ---
+
+void serveCommand(u16 drive, u8& retries)
+{
+    clearState(drive, eFLG_Done);
+    const Command command = readCommand(drive, &retries);
+    clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
+    localsOf(drive).FaultReactionDone = 0;
+    setState(drive, eFLG_Busy);
+
+    if (command.code != eCMD_doNothing)
+        Log::trace(NCmdLine::cDebugInformation,
+                   "\nI: LXC40. Command, Drv: %d, CmdNo: %d, Par0..3: 0x%x, 0x%x, 0x%x, 0x%x Sema: %d, SemaCnt: %d\n",
+                   drive, command.code, command.P0, command.P1, command.P2, command.P3, *pWriteSemaphor, retries);
+    quitCommand(drive, static_cast<int>(runCommand(command)));
+}
+
+void watchIdleDrive(u16 drive)
+{
+    if (localsOf(drive).FaultReactionDone == 0 && isMachineStop())
+        doFaultReaction(drive);
+    const u32 error = DV::DCMD_getError(drive);
+    if (statusOf(drive).Error == eERR_VX2Fault && error != 0)
+        statusOf(drive).Error = static_cast<u16>(error);
+}
+
+} // namespace
+
+void Lxc40Thread(void* itsDrive)
+{
+    const u16 drive = static_cast<u16>(*static_cast<const u32*>(itsDrive));
+    Log::trace(cDebugDetails, "\nI: LXC40. starting lxc40 task for drive: %x\n", drive);
+    if (drive == 0)
+        Cyclic::installRTFunction(doLXC40Cyclic, Cyclic::eCycle_Application);
+    showHostPresence(false);
+    clearRecords(drive);
+
+    localsOf(drive).State = eS40_WaitMachineReady;
+    do
+        RealTime::RT_waitNextNRTCycle();
+    while (psMachineData->Paramized == 0);
+    initialise(drive);
+
+    localsOf(drive).State = eS40_WaitCmd;
+    for (u8 retries = 0;;) {
+        RealTime::RT_waitNextNRTCycle();
+        if (isPending(controlWord(drive), stateOf(drive)))
+            serveCommand(drive, retries);
+        else
+            watchIdleDrive(drive);
+    }
+}
+
+} // namespace NLxc40

@@ -1,0 +1,109 @@
+// What a drive does when the machine has to stop: nothing, switch off, brake and switch off, brake, or brake and park.
+#include "driveroutines.h"
+
+#include "commandline.h"
+#include "drive.h"
+#include "errorcodes.h"
+#include "log.h"
+#include "mailbox.h"
+
+#include <atomic>
+
+namespace NLxc40 {
+
+namespace {
+
+using namespace DV;
+using NCmdLine::cDebugInformation;
+
+// The second drive of a move has its own task, which sees the machine stop too. Only one of the two may act.
+std::atomic<bool> isReacting[cMailboxDrives];
+
+// In two halves, so that several drives can brake before anybody waits for one.
+class Reaction
+{
+public:
+    explicit Reaction(u16 drive)
+        : mDrive(drive),
+          mMode(isReacting[drive].exchange(true) ? std::optional<u8>() : InitPar[drive].FaultReactionCode),
+          mError(dataOf(drive).DriveError)
+    {
+        localsOf(drive).FaultReactionDone = 1;
+        if (mMode == eFR_StopOff || mMode == eFR_Stop || mMode == eFR_GoToParkPosition)
+            startStop(drive, eStop_Standard);
+        else if (mMode == eFR_Off)
+            DCMD_turnOff(drive);
+    }
+
+    u32 finish() const
+    {
+        const u32 cause = findCause();
+        if (mMode) {
+            finishMotion();
+            holdTarget(mDrive);
+            isReacting[mDrive] = false;
+        }
+        showError(mDrive, cause);
+        const u32 result = mError != 0 ? mError : u32 { eERR_MachineStop };
+        Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Return, Fault: %x, Error: %x", mDrive,
+                   statusOf(mDrive).Error, mError);
+        Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, FctReturn: %x", mDrive, result);
+        return result;
+    }
+
+private:
+    u32 findCause() const
+    {
+        u32 cause = mError;
+        if (mError == 0) {
+            cause = eERR_MachineStop;
+            Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Code: %x, Mask: %x", mDrive,
+                       InitPar[mDrive].FaultReactionCode, psQN_Lxc40->ErrorFlags);
+        } else {
+            Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, No reaction, Fault: %x, Mask: %x",
+                       mDrive, mError, psQN_Lxc40->ErrorFlags);
+        }
+        if (mError == eERR_VX2Fault) {
+            cause = DCMD_getError(mDrive);
+            statusOf(mDrive).Error = static_cast<u16>(cause);
+            Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Lese Fehler, Fault: %x", mDrive,
+                       cause);
+        }
+        Log::trace(cDebugInformation, "\n  ... LXC40. Control: %x", psQN_Lxc40->PDO_SPT.HDR.Control);
+        return cause;
+    }
+
+    void finishMotion() const
+    {
+        if (mMode != eFR_StopOff && mMode != eFR_GoToParkPosition)
+            return;
+        waitForStop(mDrive);
+        if (mMode == eFR_StopOff) {
+            DCMD_waitSpeedZero(mDrive); // the axis is some cycles behind its set point
+            DCMD_turnOff(mDrive);
+        } else {
+            DCMD_startPositioning(mDrive, dataOf(mDrive).ParkPosition, 0);
+        }
+    }
+
+    const u16 mDrive;
+    const std::optional<u8> mMode; // none: another task is at it
+    const u32 mError;
+};
+
+} // namespace
+
+u32 doFaultReaction(u16 drive)
+{
+    return Reaction(drive).finish();
+}
+
+void doFaultReaction(u16 drive1, u16 drive2)
+{
+    const Reaction first(drive1);
+    const Reaction second(drive2);
+    first.finish();
+    second.finish();
+}
+
+} // namespace NLxc40

@@ -1,0 +1,158 @@
+#include "mailbox.h"
+
+#include "commandline.h"
+#include "drive.h"
+#include "driveroutines.h"
+#include "errorcodes.h"
+#include "errortext.h"
+#include "log.h"
+#include "realtime.h"
+
+#include <atomic>
+#include <tuple>
+
+namespace NLxc40 {
+
+namespace {
+
+constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
+
+template<typename T>
+T load(const T& shared)
+{
+    return __atomic_load_n(&shared, __ATOMIC_SEQ_CST);
+}
+
+Command copyCommand(u16 drive)
+{
+    const tsPDO_SPT_DRV& record = psQN_Lxc40->PDO_SPT.DRV[drive];
+    return { drive,
+             load(record.Command),
+             load(record.Parameter_0),
+             load(record.Parameter_1),
+             load(record.Parameter_2),
+             load(record.Parameter_3) };
+}
+
+bool operator==(const Command& a, const Command& b)
+{
+    return std::tie(a.code, a.P0, a.P1, a.P2, a.P3) == std::tie(b.code, b.P0, b.P1, b.P2, b.P3);
+}
+
+void traceAcknowledgement(int drive, u8 code, int result)
+{
+    if (result == 0)
+        Log::trace(cDebugAcknowledge, "\n0: LXC40. Quit, Drive: %d, Cmd: %d, Result: 0x%x", drive, code, result);
+    else if ((NCmdLine::sCmdLine.DebugLevel & cDebugAcknowledge) != 0) // the search for the text takes cycles
+        Log::trace(cDebugAcknowledge, "\n0: LXC40. Quit, Drive: %d, Cmd: %d, Result: 0x%x, Text: %s", drive, code,
+                   result, NDriveErrors::getErrorTextPtr(result));
+}
+
+} // namespace
+
+// --- From the host ---
+
+// A whole write fits between the two looks at the semaphore. The second copy finds that out.
+Command readCommand(u16 drive, u8* retries)
+{
+    for (;; RealTime::RT_waitNextNRTCycle()) {
+        const u8 semaphore = load(*pWriteSemaphor);
+        const Command command = copyCommand(drive);
+        if ((semaphore & cHostIsWriting) == 0 && load(*pWriteSemaphor) == semaphore && copyCommand(drive) == command)
+            return command;
+        if (retries != nullptr)
+            ++*retries;
+    }
+}
+
+u16 controlWord(u16 drive)
+{
+    return load(psQN_Lxc40->PDO_SPT.DRV[drive].Control);
+}
+
+u8 commandCode(u16 drive)
+{
+    return load(*commandByte(drive));
+}
+
+bool isMachineStop()
+{
+    return (load(psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0
+           && __atomic_load_n(&psQN_Lxc40->ErrorFlags, __ATOMIC_RELAXED) != 0;
+}
+
+void traceMachineStop()
+{
+    Log::trace(NCmdLine::cDebugErrors, "\nisMachineStop Errorflags: %x \n", psQN_Lxc40->ErrorFlags);
+}
+
+// --- To the host ---
+
+u16 stateOf(u16 drive)
+{
+    return load(statusOf(drive).State);
+}
+
+void changeState(u16 drive, u16 clear, u16 set)
+{
+    const auto changed = [=](u16 state) { return static_cast<u16>((state & ~clear) | set); };
+    u16 old = stateOf(drive);
+    while (changed(old) != old
+           && !__atomic_compare_exchange_n(&statusOf(drive).State, &old, changed(old), true, __ATOMIC_SEQ_CST,
+                                           __ATOMIC_SEQ_CST)) { }
+}
+
+void showError(u16 drive, u32 error)
+{
+    if (hasState(drive, eFLG_Err))
+        return;
+    statusOf(drive).Error = static_cast<u16>(error);
+    setState(drive, eFLG_Err);
+}
+
+// The cycle would take the bit out of `ErrorFlags` too, but until then the machine would count as stopped.
+void clearShownError(u16 drive)
+{
+    statusOf(drive).Error = 0;
+    clearState(drive, eFLG_Err);
+    __atomic_fetch_and(&psQN_Lxc40->ErrorFlags, static_cast<u16>(~(1 << drive)), __ATOMIC_SEQ_CST);
+}
+
+void holdTarget(u16 drive)
+{
+    const TG::tsDriveData& data = dataOf(drive);
+    waitForGenerator(drive);
+    // A stop, or switching on, leaves the destination of the last move behind.
+    if (data.sg_function == TG::SG_STATE_Hold && data.pg_s_dest != data.sg_s_out)
+        holdDrives({ drive });
+    localsOf(drive).TargetPosition = data.pg_s_dest;
+}
+
+int quitCommand(int drive, int result)
+{
+    const u16 number = static_cast<u16>(drive);
+    const u8 code = commandCode(number);
+    traceAcknowledgement(drive, code, result);
+    if (result == 0)
+        clearShownError(number);
+    else
+        setState(number, eFLG_Err); // first, or the cycle could put the drive's own error in the result's place
+    statusOf(number).Error = static_cast<u16>(result);
+
+    // Once the host sees the toggle it may write its next code.
+    __atomic_store_n(&psQN_Lxc40->PDO_SPT.DRV[drive].Command, eCMD_doNothing, __ATOMIC_SEQ_CST);
+    changeState(number, eFLG_Done | eFLG_Busy | eFLG_CmdToggle,
+                (controlWord(number) & eCTRL_CmdToggle) | (code != eCMD_doNothing ? eFLG_Done : 0));
+    return 0;
+}
+
+u32 isDriveReady(u16 drive)
+{
+    if (!isServed(drive))
+        return eERR_IllegalDriveNo;
+    if (!hasState(drive, eFLG_Cal))
+        return eERR_NotCalibrated;
+    return hasState(drive, eFLG_On) ? eERR_None : eERR_PowerStageOff;
+}
+
+} // namespace NLxc40

@@ -1,0 +1,403 @@
+// The commands that move drives. Each watches its move in every cycle, until that ends, the host changes the code in the
+// mailbox, or the machine has to stop.
+#include "commands.h"
+
+#include "commandline.h"
+#include "drive.h"
+#include "driveroutines.h"
+#include "encoderemulation.h"
+#include "errorcodes.h"
+#include "hostunits.h"
+#include "jlunits.h"
+#include "log.h"
+#include "mathematics.h"
+#include "steps.h"
+#include "vx2.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace NLxc40 {
+
+namespace {
+
+using namespace DV;
+using namespace TG;
+using NCmdLine::cDebugErrors;
+using NCmdLine::cDebugInformation;
+using RealTime::RT_waitNextNRTCycle;
+
+const tsPDO_SPT_HDR& scales()
+{
+    return psQN_Lxc40->PDO_SPT.HDR;
+}
+
+u32 scaleRamps(const SavedProfile& profile)
+{
+    const bool isAccepted = DCMD_setAcceleration(profile.drive, scaled(profile.acceleration, scales().a_scale)) == 0
+                            && DCMD_setJerk(profile.drive, scaled(profile.jerk, scales().j_scale)) == 0;
+    return isAccepted ? eERR_None : eERR_False;
+}
+
+// 0 is the drive's own.
+i64 scaledVelocity(const SavedProfile& profile, i32 asked)
+{
+    return scaled(asked != 0 ? toVelocity(profile.drive, asked) : profile.velocity, scales().v_scale);
+}
+
+// Below 0 it is the fastest that the scanner can follow, if the encoder emulation has worked that out.
+i64 scanningVelocity(const SavedProfile& profile, i32 asked)
+{
+    const i32 scanning = localsOf(profile.drive).v_scan; // in increments already
+    if (asked >= 0 || scanning == 0)
+        return scaledVelocity(profile, asked);
+    Log::trace(cDebugDetails, "\nI: LXC40. eCMD_goPosition. using v_max");
+    return scaled(limited(i128 { scanning } * InitPar[profile.drive].v_factor), scales().v_scale);
+}
+
+u32 setTarget(u16 drive, i32 position)
+{
+    const std::optional<i64> target = toPosition(drive, position);
+    if (!target)
+        return eERR_PositionOutOfLimits;
+    localsOf(drive).TargetPosition = *target;
+    return DCMD_isValidPosition(drive, *target);
+}
+
+// --- Positioning ---
+
+// For a positioning that ends when the axis presses on something. The drive gets its own limit back with the scope.
+class CurrentLimit
+{
+public:
+    CurrentLimit(u16 drive, i32 limit) : mDrive(drive)
+    {
+        i16 resolution = 0;
+        NVX2::getVX2Object(drive, cObjectResolution, resolution);
+        NVX2::getVX2Object(drive, cObjectLimit, mOwnLimit);
+        const int step = resolution == 1 ? 1 : 10; // mA
+        Log::trace(cDebugDetails, "\nI: LXC40. Positioning. CurrentResolution[%d]: %d, Current Limit[%d]: %d, %lf A",
+                   drive, resolution, drive, mOwnLimit, mOwnLimit * step / 1000.0);
+        mLimit = static_cast<i16>(std::min<i32>(limit / step, NTypes::I16_MAX));
+        Log::trace(cDebugDetails, "\nI: LXC40. Positioning. set current limit to: %d, %lf A", mLimit, limit / 1000.0);
+    }
+    ~CurrentLimit() { set(mOwnLimit); }
+    CurrentLimit(const CurrentLimit&) = delete;
+    CurrentLimit& operator=(const CurrentLimit&) = delete;
+
+    // In every cycle. Accelerating takes more current, so the limit comes and counts only after that.
+    bool isReached()
+    {
+        const tsDriveData& data = dataOf(mDrive);
+        if (mLimit != 0 && hasFlag(data, cDFR_VelocityReached))
+            set(std::exchange(mLimit, 0));
+        const bool isAccelerating = data.sg_function == SG_STATE_Pos && data.sg_state <= eSG_SECTION_AccDown;
+        return !isAccelerating && hasFlag(data, cDFR_InternalLimitActive);
+    }
+
+    u32 stopPressing() const
+    {
+        DCMD_stopActualPosition(mDrive);
+        RT_waitNextNRTCycle();
+        set(0);
+        RealTime::RT_sleepMS(cRelaxTime);
+        DCMD_stopActualPosition(mDrive);
+        return DCMD_getError(mDrive);
+    }
+
+private:
+    static constexpr u16 cObjectResolution = 181;
+    static constexpr u16 cObjectLimit = 209;
+    static constexpr int cRelaxTime = 100; // ms
+
+    void set(i16 limit) const { NVX2::setVX2Object(mDrive, cObjectLimit, limit); }
+
+    const u16 mDrive;
+    i16 mOwnLimit = 0;
+    i16 mLimit = 0; // until the drive has it
+};
+
+u32 cancelPositioning(u16 drive, u8 code)
+{
+    const bool isCancel = code == eCMD_cancelCommand;
+    Log::trace(cDebugDetails, "\n  ... LXC40. Drive: %x, %s", drive, isCancel ? "Cancel-Command" : "Command canceled");
+    const u32 result = isCancel ? startStop(drive, eStop_Profile) : DCMD_stopActualPosition(drive);
+    Log::trace(cDebugDetails, "\n  ... LXC40. doStop. Drive: %x, result: %x", drive, result);
+    if (result == 0) {
+        Log::trace(cDebugDetails, "\n  ... LXC40. waitZeroSpeed. Drive: %x", drive);
+        waitForStop(drive);
+        DCMD_waitSpeedZero(drive);
+    }
+    return isCancel ? eERR_None : eERR_CommandCanceled;
+}
+
+u32 waitInPosition(u16 drive, std::optional<CurrentLimit>& currentLimit)
+{
+    for (;; RT_waitNextNRTCycle()) {
+        if (isMachineStop()) {
+            traceMachineStop();
+            Log::trace(cDebugDetails, "\n  ... LXC40. Drive: %x, Machine Stopp", drive);
+            return doFaultReaction(drive);
+        }
+        const u8 code = commandCode(drive);
+        if (code != eCMD_goPosition && code != eCMD_goPosition_StopOnCurrentLimit)
+            return cancelPositioning(drive, code);
+        if (const std::optional<u32> outcome = outcomeOfMove({ drive }))
+            return *outcome;
+        if (currentLimit && currentLimit->isReached())
+            return currentLimit->stopPressing();
+    }
+}
+
+u32 position(const Command& command)
+{
+    const u16 drive = command.drive;
+    std::optional<CurrentLimit> currentLimit;
+    if (command.code == eCMD_goPosition_StopOnCurrentLimit && command.P3 > 0)
+        currentLimit.emplace(drive, command.P3);
+    clearEncoderRemainder(drive, "Positioning. Clear Encoder-A.");
+
+    const SavedProfile profile(drive);
+    const i64 velocity = scanningVelocity(profile, command.P2);
+    Steps steps;
+    steps.then([&] { return scaleRamps(profile); }).then(DCMD_setTargetVelocity, drive, velocity);
+    steps.then(setTarget, drive, command.P1).then(DCMD_clearError, drive).then(DCMD_isReadyToGo, drive);
+    if (steps.hasFailed())
+        return steps.result();
+
+    setEncoderParameter(drive);
+    steps.then(DCMD_startPositioning, drive, *toPosition(drive, command.P1), velocity);
+    steps.then([&] { return waitInPosition(drive, currentLimit); });
+    reportEncoder(drive, "Positining");
+    return steps.result();
+}
+
+// --- Vector ---
+
+u32 waitForVector(u16 x, u16 y)
+{
+    for (; commandCode(x) == eCMD_doVector && !isMachineStop(); RT_waitNextNRTCycle()) {
+        const std::optional<u32> outcome = outcomeOfMove({ x, y });
+        if (!outcome)
+            continue;
+        if (*outcome != 0) // the other one would go on alone
+            stopAndWait({ x, y }, eStop_Standard);
+        return *outcome;
+    }
+    Log::trace(cDebugDetails, "\ncanceled, Position: %lld", dataOf(x).s_act_0);
+    if (isMachineStop()) {
+        doFaultReaction(x, y);
+        return eERR_MachineStop;
+    }
+    stopAndWait({ x, y }, eStop_Standard);
+    return eERR_CommandCanceled;
+}
+
+u32 vector(const Command& command)
+{
+    const u16 x = command.drive, y = command.P0;
+    holdDrives({ x, y });
+    const SavedProfile profile(x);
+    clearEncoderRemainder(x, "Vector. Clear Encoder-B.");
+    Log::trace(cDebugDetails,
+               "\nI: LXC40. Vector. Parameter. DriveX: %x, DriveY: %x, PositionX: %lf, PositionY: %lf, Velocity: %x", x,
+               y, command.P1 / cHostUnitsInMillimetre, command.P2 / cHostUnitsInMillimetre, command.P3);
+    Steps steps;
+    steps.then(DCMD_clearError, x).then(DCMD_clearError, y).then(DCMD_isReadyToGo, x).then(DCMD_isReadyToGo, y);
+    steps.then(setTarget, x, command.P1).then(setTarget, y, command.P2).then([&] { return scaleRamps(profile); });
+    if (steps.hasFailed())
+        return steps.result();
+
+    setEncoderParameter(x);
+    const i64 velocity = scanningVelocity(profile, command.P3);
+    steps.then(startVector, x, y, *toPosition(x, command.P1), *toPosition(y, command.P2), velocity);
+    return steps.then(waitForVector, x, y).result();
+}
+
+// --- Velocity ---
+
+// Limits mean nothing to a drive that doesn't know where it is: it has none for the scope.
+class LimitsOfUnhomedDrive
+{
+public:
+    explicit LimitsOfUnhomedDrive(tsDriveData& data) : mData(data), mLowerLimit(data.LowerPositionLimit)
+    {
+        if (!hasFlag(data, cDFR_IsCalibrated))
+            data.LowerPositionLimit = data.UpperPositionLimit;
+    }
+    ~LimitsOfUnhomedDrive() { mData.LowerPositionLimit = mLowerLimit; }
+    LimitsOfUnhomedDrive(const LimitsOfUnhomedDrive&) = delete;
+    LimitsOfUnhomedDrive& operator=(const LimitsOfUnhomedDrive&) = delete;
+
+private:
+    tsDriveData& mData;
+    const i64 mLowerLimit;
+};
+
+u32 stopVelocityMoveForMachine(u16 drive)
+{
+    const tsDriveData& data = dataOf(drive);
+    const u16 master = data.gantry_MasterAxis;
+    if (hasFlag(data, cDFR_Gantry) && !hasFlag(data, cDFR_GantryMaster) && checkPartner(drive, master) == 0)
+        doFaultReaction(drive, master);
+    else
+        doFaultReaction(drive);
+    return eERR_MachineStop;
+}
+
+u32 watchVelocityMove(u16 drive)
+{
+    for (;; RT_waitNextNRTCycle()) {
+        if (isMachineStop())
+            return stopVelocityMoveForMachine(drive);
+        const u8 code = commandCode(drive);
+        if (code != eCMD_goVelocity) {
+            stopAndWait({ drive }, code == eCMD_cancelCommand ? eStop_Profile : eStop_Standard);
+            return code == eCMD_cancelCommand ? eERR_None : eERR_CommandCanceled;
+        }
+        if (const u32 error = DCMD_getError(drive))
+            return error;
+    }
+}
+
+u32 moveAtVelocity(u16 drive, i64 velocity)
+{
+    localsOf(drive).VelocitySetpoint = velocity;
+    Log::trace(cDebugDetails, "\nI: LXC40. Move, Drive: %x, Vel: %llx", drive, velocity);
+    clearState(drive, eFLG_Zero | eFLG_S_Arc | eFLG_V_Arc);
+    const LimitsOfUnhomedDrive limits(dataOf(drive));
+    RT_waitNextNRTCycle(); // until then the drive's flags may say that it is beyond them
+    return Steps().then(DCMD_doMove, drive, velocity).then(watchVelocityMove, drive).result();
+}
+
+// --- Jerk-limited positioning ---
+
+u32 checkConditionsJL(u16 drive)
+{
+    if (isMachineStop()) {
+        traceMachineStop();
+        Log::trace(cDebugDetails, "\n  ... LXC40.checkConditionsJL(). Drive: %x, Machine Stopp", drive);
+        return eERR_MachineStop;
+    }
+    const u8 code = commandCode(drive);
+    if (code == eCMD_cancelCommand)
+        Log::trace(cDebugDetails, "\n  ... LXC40.checkConditionsJL(). Drive: %x, Cancel-Command", drive);
+    else if (code != eCMD_goPositionJL)
+        Log::trace(cDebugDetails, "\n  ... LXC40.checkConditionsJL() Drive: %x, Command canceled", drive);
+    if (code != eCMD_goPositionJL)
+        return eERR_CommandCanceled;
+    const u32 error = DCMD_getError(drive);
+    if (error != 0)
+        Log::trace(cDebugDetails, "\n  ... LXC40.checkConditionsJL().fault. Drive: %x, result: %d", drive, error);
+    return error;
+}
+
+u32 reportedJL(u32 result, const char* failure)
+{
+    if (result != 0)
+        Log::trace(cDebugErrors, "\ndoCMD_goPositionJL(). %s", failure);
+    return result;
+}
+
+u32 steerJL(u16 drive, i32 position, i64 velocity)
+{
+    if (const u32 error = reportedJL(DCMD_setTargetVelocity(drive, velocity), "could not set velocity"))
+        return error;
+    const std::optional<i64> target = toPosition(drive, position);
+    if (const u32 error = target ? DCMD_isValidPosition(drive, *target) : u32 { eERR_PositionOutOfLimits }) {
+        Log::trace(cDebugErrors, "I: LXC40. doCMD_goPositionJL(). No valid target position: %lld",
+                   target.value_or(position));
+        return error;
+    }
+    const double s = static_cast<double>(*target) * JLUnits::cPosition;
+    const double v = static_cast<double>(velocity) * JLUnits::cVelocity;
+    Log::trace(cDebugDetails,
+               "\nI: LXC40. PosJL. Drive: %x, s: %lf [mm], v: %lf [mm/s], a: %lf [mm/s*s], j: %lf [mm/s*s*s]", drive, s,
+               v, dataOf(drive).SG_JL_a_def, dataOf(drive).SG_JL_j_def);
+    DCMD_startPositioningJL(drive, s, v);
+    localsOf(drive).TargetPosition = *target;
+    return 0;
+}
+
+// Has no end of its own: the result says what has ended it.
+u32 followHostJL(const SavedProfile& profile)
+{
+    const u16 drive = profile.drive;
+    for (std::optional<std::pair<i32, i64>> last;; RT_waitNextNRTCycle()) {
+        const Command asked = readCommand(drive); // first: the parameters of another code aren't a target
+        if (const u32 end = reportedJL(checkConditionsJL(drive), "fault. check conditions"))
+            return end;
+        const std::pair next(asked.P1, scaledVelocity(profile, asked.P2));
+        if (next == last || asked.code != eCMD_goPositionJL)
+            continue;
+        if (const u32 error = steerJL(drive, next.first, next.second))
+            return error;
+        last = next;
+    }
+}
+
+u32 cancelJL(u16 drive)
+{
+    if (dataOf(drive).sg_function == SG_STATE_Hold)
+        return 0;
+    Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Cancel. doStop()");
+    const u32 result = startStop(drive, eStop_Standard);
+    waitForStop(drive);
+    return result;
+}
+
+} // namespace
+
+u32 goPosition(const Command& command)
+{
+    const u32 result = position(command);
+    Log::trace(cDebugInformation, "\nI: LXC40. Pos Drive: %x, Result: %x", command.drive, result);
+    return result;
+}
+
+u32 goVector(const Command& command)
+{
+    if (const u32 error = checkPartner(command.drive, command.P0))
+        return error;
+    const u32 result = vector(command);
+    holdTarget(command.P0);
+    if (result != 0)
+        Log::trace(cDebugErrors, "\nVector: %x", result);
+    reportEncoder(command.drive, "Vector");
+    return result;
+}
+
+u32 goVelocity(const Command& command)
+{
+    const u16 drive = command.drive;
+    const i64 velocity = toVelocity(drive, command.P1);
+    Steps steps;
+    steps.then(DCMD_clearError, drive).then(DCMD_isReadyToMove, drive).then(DCMD_isValidVelocity, drive, velocity);
+    steps.then(moveAtVelocity, drive, velocity);
+    Log::trace(cDebugInformation, "\nI: LXC40. Vel Drive: %x, Result: %x", drive, steps.result());
+    return steps.result();
+}
+
+u32 doDCMD_goPositionJL(const Command& command)
+{
+    const u16 drive = command.drive;
+    Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). enter command");
+    const SavedProfile profile(drive);
+    if (const u32 error = scaleRamps(profile))
+        return error;
+    dataOf(drive).SG_JL_a_def = static_cast<double>(DCMD_getAcceleration(drive)) * JLUnits::cAcceleration;
+    dataOf(drive).SG_JL_j_def = static_cast<double>(DCMD_getJerk(drive)) * JLUnits::cJerk;
+    if (const u32 error = reportedJL(DCMD_clearError(drive), "could not clear error"))
+        return error;
+    if (const u32 error = reportedJL(DCMD_isReadyToGo(drive), "not ready to go"))
+        return error;
+
+    const u32 end = followHostJL(profile);
+    Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). leave command");
+    const u32 result = end == eERR_CommandCanceled ? cancelJL(drive) : end;
+    if (result != 0)
+        Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Quit. Result: 0x%x", result);
+    return result;
+}
+
+} // namespace NLxc40

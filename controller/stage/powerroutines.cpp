@@ -1,0 +1,193 @@
+// Switching drives and gantries on and off, and asking how they are.
+#include "driveroutines.h"
+
+#include "commandline.h"
+#include "drive.h"
+#include "errorcodes.h"
+#include "log.h"
+#include "mailbox.h"
+#include "steps.h"
+
+namespace NLxc40 {
+
+namespace {
+
+using namespace DV;
+using NCmdLine::cDebugInformation;
+
+u32 turnOff(u16 drive)
+{
+    const u32 result = DCMD_turnOff(drive);
+    clearState(drive, eFLG_On);
+    return result;
+}
+
+u32 turnOffGantry(u16 master, u16 slave)
+{
+    Log::trace(cDebugDetails, "\n  ... LXC40. Turn-Off-Gantry, Master: %d, Slave: %d", master, slave);
+    const u32 masterError = turnOff(master);
+    const u32 slaveError = turnOff(slave);
+    DCMD_setGantryMode(eGantry_SwitchOff, master, slave);
+    DCMD_clearError(master);
+    DCMD_clearError(slave);
+    return masterError != 0 ? masterError : slaveError;
+}
+
+// Switched off, the two may have drifted apart.
+u32 alignAndCouple(u16 master, u16 slave)
+{
+    Steps steps;
+    steps.pause(100);
+    Log::trace(cDebugInformation, "\n  ... LXC40. Start-Pos");
+    steps.then(moveTo, slave, DCMD_getSetPointPosition(master), master).pause(200);
+    Log::trace(cDebugInformation, "\n  ... LXC40. Pos result: %x", steps.result());
+    steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    Log::trace(cDebugInformation, "\n  ... LXC40. Gantry result: %x", steps.result());
+    return steps.result();
+}
+
+// The drives of the mask that are served and of which it is true.
+template<typename Question>
+u16 drivesWhere(u16 mask, Question isTrue)
+{
+    u16 drives = 0;
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+        if ((mask >> drive & 1) != 0 && isTrue(drive))
+            drives |= 1 << drive;
+    return drives;
+}
+
+template<typename Question>
+u32 unlessAll(u16 mask, u32 error, Question isTrue)
+{
+    return drivesWhere(mask, isTrue) == mask ? 0 : error;
+}
+
+bool isInPosition(u16 drive)
+{
+    return DCMD_isInPosition(drive) == 0;
+}
+
+} // namespace
+
+std::optional<u16> gantrySlaveOf(u16 drive)
+{
+    const u8 slave = localsOf(drive).GantryAxisId;
+    if (localsOf(drive).Gantry == 0 || slave >= cMailboxDrives)
+        return {};
+    return slave;
+}
+
+u32 checkPartner(u16 drive, i64 partner)
+{
+    return isServed(partner) && partner != drive ? eERR_None : eERR_IllegalDriveNo;
+}
+
+// Whichever drive is named as the master is stopped dead if it moves, so the drive names itself.
+void switchGearOff(u16 drive)
+{
+    if (!hasState(drive, eFLG_Gear))
+        return;
+    clearState(drive, eFLG_Gear);
+    DCMD_setGearMode(0, drive, 0, drive, 0, 0, 0, 0);
+}
+
+u32 turnOnGantry(bool on, u16 master, u16 slave)
+{
+    if (const u32 error = checkPartner(master, slave))
+        return error;
+    turnOffGantry(master, slave);
+    if (!on)
+        return 0;
+
+    Log::trace(cDebugDetails, "\nI: LXC40, Turn-On-Gantry");
+    if (!hasState(master, eFLG_Cal) || !hasState(slave, eFLG_Cal))
+        return eERR_NotCalibrated;
+    const u32 result =
+        Steps().then(DCMD_turnOn, master, 0).then(DCMD_turnOn, slave, 0).then(alignAndCouple, master, slave).result();
+    for (const u16 drive : { slave, master }) {
+        if (result == 0)
+            setState(drive, eFLG_On);
+        else
+            DCMD_turnOff(drive);
+    }
+    holdTarget(slave);
+    Log::trace(cDebugInformation, "\n  ... LXC40. Turn-On/Off-Gantry. Result: %x", result);
+    return result;
+}
+
+u32 PQ2_turnOn(u16 drive)
+{
+    switchGearOff(drive);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive))
+        return turnOnGantry(true, drive, *slave);
+    const u32 result = DCMD_turnOn(drive);
+    if (result == 0)
+        setState(drive, eFLG_On);
+    return result;
+}
+
+u32 PQ2_turnOff(u16 drive)
+{
+    switchGearOff(drive);
+    const std::optional<u16> slave = gantrySlaveOf(drive);
+    return slave ? turnOffGantry(drive, *slave) : turnOff(drive);
+}
+
+// --- Sets of drives ---
+
+u32 PQ2_isTurnedOn(u16 mask)
+{
+    return unlessAll(mask, eERR_PowerStageOff,
+                     [](u16 drive) { return !DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff); });
+}
+
+u32 PQ2_isInPosition(u16 mask)
+{
+    return unlessAll(mask, eERR_False, isInPosition);
+}
+
+u32 PQ2_isCalibrated(u16 mask)
+{
+    return unlessAll(mask, eERR_NotCalibrated, [](u16 drive) { return DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated); });
+}
+
+u32 PQ2_isReadyToGo(u16 mask)
+{
+    return unlessAll(mask, eERR_NotCalibrated, [](u16 drive) { return DCMD_isReadyToGo(drive) == 0; });
+}
+
+bool PQ2_isFaulty(u16 mask)
+{
+    return drivesWhere(mask, DCMD_isVX2ErrorFlagSet) != 0;
+}
+
+u32 PQ2_waitInPosition(u16 mask)
+{
+    for (u16 underWay = drivesWhere(mask, [](u16) { return true; });; RealTime::RT_waitNextNRTCycle()) {
+        underWay &= ~drivesWhere(underWay, isInPosition);
+        if (underWay == 0)
+            return 0;
+        if (PQ2_isFaulty(mask))
+            return eERR_False;
+    }
+}
+
+u32 PQ2_stopDrives(u16 mask)
+{
+    drivesWhere(mask, DCMD_stopActualPosition);
+    return 0;
+}
+
+u32 PQ2_clearFaults(u16 mask)
+{
+    drivesWhere(mask, [](u16 drive) {
+        clearShownError(drive); // at once, or the first of several drives to be reset stops again for the others
+        const u32 result = DCMD_clearError(drive);
+        clearShownError(drive);
+        return result;
+    });
+    return 0;
+}
+
+} // namespace NLxc40

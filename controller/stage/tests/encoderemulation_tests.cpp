@@ -1,0 +1,107 @@
+// What the encoder emulation leaves in the objects of the drive.
+#include "SimulatedStage.h"
+
+#include <map>
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr i32 mm = cMillimetre;
+constexpr i32 cPixel = 10'050'000; // pm: 100.5 increments
+
+struct EncoderEmulation : SimulatedStage {
+    void SetUp() override
+    {
+        setStageParameter("DRIVE0/UNITS", "PIXEL_RESOLUTION", i64 { 100'000 });
+        setStageParameter("DRIVE0/SPECIAL", "F_SCANNER", 4.0);
+        start();
+        home({ 0 });
+    }
+
+    u32 setUp(u8 mode, i32 p1 = 0, i32 p2 = 0, i32 p3 = 0)
+    {
+        return host.run(0, eCMD_setEncoderEmulationParameter, { mode, p1, p2, p3 });
+    }
+
+    static void expectObjects(const std::map<int, i32>& values)
+    {
+        for (const auto& [object, value] : values)
+            EXPECT_EQ(static_cast<i32>(Machine::axis(0).objects[object]), value) << "object " << object;
+    }
+};
+
+} // namespace
+
+TEST_F(EncoderEmulation, LaysItsGridOverAnAreaAndWaitsHalfAPixelInFrontOfIt)
+{
+    // 10 mm are 995 pixels and 2.5 increments, the 10 mm of the area round up to 1990 - 995.
+    ASSERT_EQ(setUp(0, cPixel, 10 * mm, 20 * mm), 0u);
+    expectObjects({ { 402, 99 },
+                    { 441, 50'000 },
+                    { 415, 995 },
+                    { 414, 1990 },
+                    { 424, 995 },
+                    { 423, 1990 },
+                    { 417, 8 },
+                    { 418, 21 },
+                    { 403, 96 },
+                    { 506, 23 } });
+    EXPECT_NEAR(host.position(0), 10 * mm - 50, 1);
+    EXPECT_TRUE(host.waitFor(0, eFLG_S_Arc, 0.1));
+
+    ASSERT_EQ(setUp(1, -3, 2, 5), 0u);
+    expectObjects({ { 424, 992 }, { 423, 1987 }, { 403, 192 }, { 422, 480 } });
+}
+
+TEST_F(EncoderEmulation, TellsTheDriveTheDirectionOfEveryScanAndReportsAfterIt)
+{
+    ASSERT_EQ(host.run(0, eCMD_setEncoderEmulationParameterV2, { 0, cPixel, 10 * mm, 995 }), 0u);
+    EXPECT_EQ(host.in.DRV[0].result_1, 19'9998);
+
+    Machine::axis(0).objects[509] = 77; // of an earlier scan
+    host.start(0, eCMD_goPosition, { 0, 21 * mm, -1 });
+    ASSERT_TRUE(host.waitFor(0, eFLG_V_Arc));
+    EXPECT_NEAR(static_cast<double>(Machine::drive(0).sg_v_out >> 32) * Machine::cSecond, 100.5 * 4000 * 0.94 * 0.94,
+                4000);
+    expectObjects({ { 417, 8 | 0x44 }, { 509, 0 } });
+    Machine::axis(0).objects[507] = 3;
+    Machine::axis(0).objects[509] = 12;
+    ASSERT_EQ(host.result(0), 0u);
+    EXPECT_EQ(host.in.DRV[0].result_1, 3);
+    EXPECT_EQ(host.in.DRV[0].result_2, 12);
+
+    ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 9 * mm }), 0u);
+    expectObjects({ { 417, 8 | 0xC2 } });
+
+    ASSERT_EQ(setUp(3, 0, 1), 0u); // pulses by the clock: moves leave them alone
+    ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 21 * mm }), 0u);
+    expectObjects({ { 417, 1 }, { 418, 0x75 }, { 420, 48'000 } });
+}
+
+TEST_F(EncoderEmulation, SplitsAShiftIntoWholePixelsAndOffsets)
+{
+    ASSERT_EQ(setUp(0, 10'000'000, 10 * mm, 20 * mm), 0u);
+    ASSERT_EQ(setUp(6, 230), 0u);
+    expectObjects({ { 415, 1002 }, { 414, 2002 }, { 545, 30 }, { 424, 1003 }, { 423, 2003 }, { 546, 70 } });
+    ASSERT_EQ(setUp(6, -230), 0u);
+    expectObjects({ { 415, 997 }, { 414, 1997 }, { 545, 70 }, { 424, 998 }, { 423, 1998 }, { 546, 30 } });
+
+    ASSERT_EQ(setUp(5, 10'000'000, 99'000'000, -5), 0u);
+    expectObjects({ { 545, 100 }, { 546, 0 } });
+    Machine::axis(0).objects[25] = 0x40012; // too old for offsets
+    EXPECT_EQ(setUp(5, 10'000'000, 0, 0), 369u);
+    expectObjects({ { 545, 100 } });
+}
+
+TEST_F(EncoderEmulation, RunsFreeOrRefusesWhatItWouldDivideByZero)
+{
+    ASSERT_EQ(setUp(2, cPixel), 0u);
+    const std::map<int, i32> freeRunning = { { 418, 17 }, { 402, 99 }, { 441, 50'000 }, { 417, 8 }, { 415, 0 } };
+    expectObjects(freeRunning);
+
+    InitPar[0].PIXEL_RESOLUTION = InitPar[0].EncCountFreq = 0;
+    for (const u8 mode : { 0, 2, 3, 5, 6, 7 })
+        EXPECT_EQ(setUp(mode), eERR_ParameterError) << +mode;
+    expectObjects(freeRunning);
+}

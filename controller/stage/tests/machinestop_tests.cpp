@@ -1,0 +1,142 @@
+// What stops the machine, and what its drives do then.
+#include "SimulatedStage.h"
+#include "drive.h"
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr i32 mm = cMillimetre;
+
+struct MachineStop : SimulatedStage {
+    static bool isOn(int drive) { return !DV::DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff); }
+
+    void resetAll()
+    {
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.start(drive, eCMD_FaultReset);
+        for (int drive = 0; drive < cDrives; ++drive)
+            EXPECT_EQ(host.result(drive), 0u);
+        host.wait(0.05);
+        EXPECT_EQ(+block().ErrorFlags, 0);
+    }
+};
+
+struct Reaction {
+    u8 mode;
+    bool staysOn;
+    i32 endsFrom, endsTo; // after a stop at 20 mm, on the way to 100 mm with 40 mm/s and 400 mm/s²
+};
+constexpr Reaction cReactions[] = {
+    { eFR_None, true, 100 * mm, 100 * mm },         { eFR_Off, false, 20 * mm, 21 * mm },
+    { eFR_StopOff, false, 22 * mm, 23 * mm },       { eFR_Stop, true, 22 * mm, 23 * mm },
+    { eFR_GoToParkPosition, true, 0 * mm, 0 * mm },
+};
+
+void PrintTo(const Reaction& reaction, std::ostream* out)
+{
+    *out << "Mode" << +reaction.mode;
+}
+
+struct EachReaction : MachineStop, testing::WithParamInterface<Reaction> {
+    // Drives 0 and 1 on a vector and drive 2 by itself, all at the same velocity.
+    void SetUp() override
+    {
+        setStageParameter("GENERAL", "HEART_BEAT_TIME_ms", i32 { 10 });
+        start();
+        home({ 0, 1, 2, 3 });
+        for (int drive = 0; drive < cDrives; ++drive) {
+            InitPar[drive].FaultReactionCode = GetParam().mode;
+            TG::getDriveInitDataPointer(static_cast<u16>(drive))->StdStop.stop_a_spt = i64 { 1 } << 32;
+        }
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        host.start(0, eCMD_doVector, { 1, 100 * mm, 100 * mm, 56'5685 });
+        host.start(2, eCMD_goPosition, { 0, 100 * mm, 40 * mm });
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 20 * mm && host.position(2) > 20 * mm; }));
+    }
+
+    void expectReaction()
+    {
+        EXPECT_EQ(host.result(0), eERR_MachineStop);
+        EXPECT_EQ(host.result(2), eERR_MachineStop);
+        host.wait(3);
+        for (const int drive : { 0, 1, 2 }) {
+            EXPECT_EQ(host.error(drive), eERR_MachineStop) << drive;
+            EXPECT_EQ(host.has(drive, eFLG_On), GetParam().staysOn) << drive;
+            EXPECT_GE(host.position(drive), GetParam().endsFrom) << drive;
+            EXPECT_LE(host.position(drive), GetParam().endsTo) << drive;
+        }
+    }
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(MachineStop, EachReaction, testing::ValuesIn(cReactions));
+
+TEST_P(EachReaction, FollowsALostHeartbeat)
+{
+    host.isHeartBeating = false;
+    expectReaction();
+    EXPECT_NE(host.in.HDR.state & ePSTATE_HeartError, 0);
+
+    host.isHeartBeating = true;
+    resetAll();
+    EXPECT_EQ(host.in.HDR.state, host.out.HDR.Control & ePCTRL_HeartBeat);
+}
+
+TEST_P(EachReaction, FollowsTheFaultOfAnotherDrive)
+{
+    Machine::axis(3).raiseFault = eE2_MotorTemperature;
+    expectReaction();
+    EXPECT_EQ(host.error(3), eE2_MotorTemperature);
+
+    resetAll();
+    EXPECT_EQ(host.run(3, eCMD_doPowerOn), 0u);
+    EXPECT_EQ(host.run(3, eCMD_goPosition, { 0, mm }), 0u);
+}
+
+TEST_F(MachineStop, ComesFromTheStoppingInputsOnlyWhenTheHostAsksForIt)
+{
+    setStageParameter("IO", "STOPPING_INPUTS", u32 { 0x100 });
+    setStageParameter("IO", "STOPPING_INPUTS_MASK", u32 { 0x300 });
+    setStageParameter("DRIVE0/CONFIG", "FAULT_REACTION_MODE", u8 { eFR_StopOff });
+    start();
+    home({ 0 });
+    EXPECT_EQ(+block().ErrorFlags, cErrorFlag_Stop);
+
+    board_panel().inputs[0] = 0x101;
+    host.wait(0.01);
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    host.start(0, eCMD_goPositionJL, { 0, 100 * mm });
+    host.wait(0.2);
+    EXPECT_TRUE(host.isPending(0));
+
+    board_panel().inputs[0] = 0x301;
+    EXPECT_EQ(host.result(0), eERR_MachineStop);
+    EXPECT_TRUE(host.waitUntil([] { return !isOn(0); }, 0.2));
+    EXPECT_EQ(host.error(1), 0u); // it has never had a command
+}
+
+TEST_F(MachineStop, IsNotNeededToStopTheOtherDriveOfAVector)
+{
+    start();
+    home({ 0, 1 });
+    host.start(0, eCMD_doVector, { 1, 100 * mm, 100 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 20 * mm; }));
+    Machine::axis(1).raiseFault = eE2_MotorTemperature;
+    EXPECT_EQ(host.result(0), eE2_MotorTemperature);
+    host.wait(0.5);
+    EXPECT_LT(host.position(0), 23 * mm);
+}
+
+TEST_F(MachineStop, EndsWithAResetOfTheMasterAlsoForTheSlaveOfAGantry)
+{
+    setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
+    start();
+    home({ 0 });
+    Machine::axis(1).raiseFault = eE2_MotorTemperature;
+    ASSERT_TRUE(host.waitUntil([&] { return host.error(1) == eE2_MotorTemperature; }));
+    EXPECT_EQ(host.run(0, eCMD_FaultReset), 0u);
+    host.wait(0.05);
+    EXPECT_EQ(+block().ErrorFlags, 0);
+}

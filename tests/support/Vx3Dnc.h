@@ -1,11 +1,9 @@
 // The running object server, and a machine with a small dictionary for it.
 #pragma once
 
-#include "TestFiles.h"
+#include "RunningProgram.h"
 #include "UdpPeer.h"
 #include "z7tShm.h"
-
-#include <QProcess>
 
 #include <cstring>
 
@@ -19,41 +17,12 @@ inline void requireChecksums(bool on)
                                 + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
 }
 
-// In the foreground, so that its exit status also tells of leaks and the like. What it prints goes to a file: a pipe
-// that nobody reads would stop it.
-class Vx3Dnc
+class Vx3Dnc : public RunningServer
 {
 public:
-    explicit Vx3Dnc(const QStringList& arguments)
-    {
-        mProcess.setStandardOutputFile(mcOutput);
-        mProcess.start(PROGRAM_DIR "/vx3Dnc", arguments);
-        EXPECT_TRUE(printed("'q' to quit.")) << readFile(mcOutput).toStdString();
-    }
-    ~Vx3Dnc()
-    {
-        mProcess.terminate();
-        EXPECT_TRUE(mProcess.waitForFinished());
-        EXPECT_EQ(mProcess.exitStatus(), QProcess::NormalExit);
-        EXPECT_EQ(mProcess.exitCode(), 0) << mProcess.readAllStandardError().toStdString();
-    }
+    explicit Vx3Dnc(const QStringList& arguments) : RunningServer("vx3Dnc", arguments) { }
 
-    qint64 pid() const { return mProcess.processId(); }
-
-    static QByteArray output() { return readFile(mcOutput); }
-
-    // Waits for the text.
-    bool printed(const QByteArray& text)
-    {
-        for (int i = 0; i < 1000 && !readFile(mcOutput).contains(text); i++)
-            if (mProcess.waitForFinished(10))
-                break;
-        return readFile(mcOutput).contains(text);
-    }
-
-private:
-    static constexpr char mcOutput[] = "/tmp/vx3Dnc.out";
-    QProcess mProcess;
+    static QByteArray output() { return outputOf("vx3Dnc"); }
 };
 
 // The controller's side: one block of data and the file that describes it.

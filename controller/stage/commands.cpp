@@ -7,6 +7,7 @@
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "hostunits.h"
+#include "jobs.h"
 #include "log.h"
 #include "mathematics.h"
 #include "realtime.h"
@@ -260,7 +261,9 @@ constexpr Row cCommands[] = {
     { eCMD_setScannerFreqMax, eGearStays, setScannerFrequency },
     { eCMD_goPosition_StopOnCurrentLimit, eGearOff, goPosition },
     { eCMD_doFocusControlLimits, eGearStays, setFocusLimits },
+    { eCMD_doMeander, eGearStays, doCMD_Meander },
     { eCMD_setMeanderParam, eGearStays, acceptWithoutResults },
+    { eCMD_doJumpCut, eGearStays, doCMD_JumpCut },
 };
 
 } // namespace

@@ -129,11 +129,9 @@ u32 setPulseOffsets(u16 drive, i32 pixel, i32 positive, i32 negative) // pm
 
 // --- An area ---
 
-// In pm. The host's unit for it depends on the resolution.
 std::optional<i32> pixelInPicometres(const tsInitPar& par, i32 pixelSize)
 {
-    const int factor = par.PIXEL_RESOLUTION == 1000 ? 100 : par.PIXEL_RESOLUTION == 100 ? 1000 : 1;
-    const i64 picometres = i64 { pixelSize } * factor;
+    const i64 picometres = i64 { pixelSize } * unitOfPixels(par);
     if (par.PIXEL_RESOLUTION == 0 || picometres <= 0 || picometres > NTypes::I32_MAX)
         return {};
     return static_cast<i32>(picometres);
@@ -390,6 +388,11 @@ bool reportsRemainder(u16 drive)
 }
 
 } // namespace
+
+int unitOfPixels(const tsInitPar& par)
+{
+    return par.PIXEL_RESOLUTION == 1000 ? 100 : par.PIXEL_RESOLUTION == 100 ? 1000 : 1;
+}
 
 u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd)
 {

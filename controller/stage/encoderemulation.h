@@ -3,16 +3,18 @@
 // For the drive's task. The result is 0, or the first error of the drive.
 #pragma once
 
-#include "NTypes.h"
+#include "initpar.h"
 
 namespace NLxc40 {
 
-// Lays a grid of pixels over an area and moves the drive in front of it. Pixel size in pm, positions in 100 nm.
+int unitOfPixels(const tsInitPar& par); // pm in the unit of a pixel size, which depends on the resolution
+
+// Lays a grid of pixels over an area and moves the drive in front of it. Positions are in 100 nm.
 u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd);
 
 // Around a move to the drive's `TargetPosition`; they do nothing while the emulation is off.
 void clearEncoderRemainder(u16 drive, const char* message);
-void setEncoderParameter(u16 drive); // the direction of counting, when an area is set up
+void setEncoderParameter(u16 drive);             // the direction of counting, when an area is set up
 void reportEncoder(u16 drive, const char* move); // state and remainder become the results of the command
 
 } // namespace NLxc40

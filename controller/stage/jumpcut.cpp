@@ -1,0 +1,320 @@
+// The command that runs a jump cut (jumpcutrecord.h).
+//
+//   check -> drives on, Z up, Y to the start -> the cuts -> wait for all drives -> Z up
+//
+// In the continuous mode Y travels in one move, and its set point triggers Z. In the step mode only one of them moves at a
+// time. After an error all drives stop where they are.
+#include "jobs.h"
+
+#include "commandline.h"
+#include "drive.h"
+#include "driveroutines.h"
+#include "errorcodes.h"
+#include "jumpcutplan.h"
+#include "log.h"
+#include "mathematics.h"
+#include "realtime.h"
+
+namespace NLxc40 {
+
+using namespace NJumpCut;
+using NCmdLine::cDebugErrors;
+using NCmdLine::cDebugInformation;
+
+namespace {
+
+constexpr u32 cErrorDriveFault = eERR_False;
+
+struct Height {
+    const char* name;
+    i32 z, a;
+};
+
+class JumpCutJob
+{
+public:
+    JumpCutJob(tsJumpCut& record, u16 y) : mRecord(record), mPlan(record), mY(y)
+    {
+        mRecord.JC_PAR.JC_ID_Y = mPlan.JC_PAR.JC_ID_Y = static_cast<u8>(y);
+    }
+
+    u32 run()
+    {
+        Log::trace(
+            cDebugInformation,
+            "\n--- doCMD_JumpCut(Y: %d, X: %d, Z: %d, A: %d) -------------------------------------------------\n", mY,
+            mX, mZ, mA);
+        saveVelocityReferences();
+        u32 result = checkParameter(mPlan, NoOfLXC40Drives);
+        mRecord.JC_ACT = mPlan.JC_ACT;
+        if (result == 0)
+            result = doJC_EnableDrives();
+        if (result == 0)
+            result = hasOption(mPlan, eJC_BN_CTRL_Continous) ? doContinousMode() : doStepMode();
+        statusOf(mY).result_2 = 0;
+        if (result == 0)
+            result = waitForAllDrives();
+        if (result == 0)
+            result = go(up());
+        if (result != 0)
+            PQ2_stopDrives(allDrives());
+
+        restoreVelocityReferences();
+        for (const u16 drive : { mX, mZ, mA })
+            if (isServed(drive) && (allDrives() & maskOf(drive)) != 0)
+                holdTarget(drive);
+        return result;
+    }
+
+private:
+    // --- Before the cuts ---
+
+    void saveVelocityReferences()
+    {
+        const auto velocityOf = [](u16 drive) { return isServed(drive) ? DV::DCMD_getTargetVelocity(drive) : 0; };
+        mPlan.JC_ACT.JC_V_REF_Y = velocityOf(mY);
+        mPlan.JC_ACT.JC_V_REF_X = velocityOf(mX);
+        mPlan.JC_ACT.JC_V_REF_Z = velocityOf(mZ);
+        mPlan.JC_ACT.JC_V_REF_A = velocityOf(mA);
+    }
+
+    // A drive that the job names without using it may have got another velocity from its own task meanwhile.
+    void restoreVelocityReferences() const
+    {
+        const auto restore = [&](u16 drive, i64 velocity) {
+            if (isServed(drive) && (allDrives() & maskOf(drive)) != 0)
+                DV::DCMD_setTargetVelocity(drive, velocity);
+        };
+        restore(mY, mPlan.JC_ACT.JC_V_REF_Y);
+        restore(mX, mPlan.JC_ACT.JC_V_REF_X);
+        restore(mZ, mPlan.JC_ACT.JC_V_REF_Z);
+        restore(mA, mPlan.JC_ACT.JC_V_REF_A);
+    }
+
+    u32 doJC_EnableDrives() const
+    {
+        const u32 error = getReady();
+        if (error == 0) {
+            Log::trace(cDebugInformation,
+                       "\ndoEnableDrives(). all drives successfully enabled! z in up-position!, yx in start position!");
+            return 0;
+        }
+        Log::trace(cDebugErrors, "\ndoEnableDrives(). could not enable drives! Result: %d", error);
+        PQ2_stopDrives(allDrives()); // a drive that is switched off on its way would coast
+        PQ2_turnOff(mY);
+        PQ2_turnOff(mZ);
+        if (mHasA)
+            PQ2_turnOff(mA);
+        if (mHasX)
+            PQ2_turnOff(mX);
+        return error;
+    }
+
+    u32 getReady() const
+    {
+        PQ2_clearFaults(allDrives());
+        if (hasOption(mPlan, eJC_BN_CTRL_AutoEnable))
+            if (const u32 error =
+                    enableDrives({ { mZ, "-Z" }, { mA, "-A", mHasA }, { mY, "-Y" }, { mX, "-X", mHasX } }))
+                return error;
+        if (PQ2_isCalibrated(allDrives()) != 0 || PQ2_isTurnedOn(allDrives()) != 0) {
+            Log::trace(cDebugErrors, "\ndoEnableDrives(). drives not ready!");
+            return eERR_NotOperationEnabled;
+        }
+        if (const u32 error = go(up())) {
+            Log::trace(cDebugErrors, "\ndoEnableDrives(). could not lift Z/A!");
+            return error;
+        }
+
+        const NJumpCut::tsParameters& way = mPlan.JC_PAR;
+        const i64 velocity = mPlan.JC_ACT.JC_V_Y;
+        const u32 error = mHasX ? PQ2_doVector(mY, mX, way.JC_S_START_Y * cIncrement, way.JC_S_START_X * cIncrement,
+                                               velocity, commandByte(mY))
+                                : goY(way.JC_S_START_Y, velocity);
+        if (error != 0)
+            Log::trace(cDebugErrors, "\ndoEnableDrives(). could not move y/x to start!");
+        return error;
+    }
+
+    u32 goToStart()
+    {
+        countCuts(0);
+        const u32 error = go(up());
+        return error != 0 ? error : goY(mPlan.JC_PAR.JC_S_START_Y, mPlan.JC_ACT.JC_V_REF_Y);
+    }
+
+    // --- The continuous mode ---
+
+    u32 doContinousMode()
+    {
+        Log::trace(cDebugInformation, "\n--- doContinousMode(). Dir: %d ---\n", mPlan.JC_ACT.JC_DIR);
+        u32 result = goToStart();
+        if (result == 0)
+            result = go(bridge());
+        if (result == 0)
+            result = DV::DCMD_startPositioning(mY, mPlan.JC_PAR.JC_S_END_Y * cIncrement, mPlan.JC_ACT.JC_V_Y);
+        if (result == 0)
+            result = followTable();
+        countCuts(0);
+        return result;
+    }
+
+    u32 followTable()
+    {
+        for (bool isCutting = false; hasCutsLeft(); RealTime::RT_waitNextNRTCycle()) {
+            statusOf(mY).result_2 = mCut + 1;
+            const tsCut cut = mPlan.JC_BUFFER[mCut];
+            if (isBehind(mPlan, wholeIncrements(DV::DCMD_getSetPointPosition(mY)), isCutting ? cut.end : cut.start)) {
+                if (const u32 error = changeHeight(isCutting))
+                    return error;
+                countCuts(isCutting ? mCut + 1 : mCut);
+                isCutting = !isCutting;
+            }
+            if (const u32 error = findTrouble())
+                return error;
+            if (DV::DCMD_isInPosition(mY) == 0) {
+                Log::trace(cDebugInformation, "\ndoContinousMode(). y in position!");
+                break;
+            }
+        }
+        return 0;
+    }
+
+    u32 changeHeight(bool isCutting) const
+    {
+        // Backwards Z needn't have settled; a drive that is still on its way refuses by itself.
+        if (mPlan.JC_ACT.JC_DIR != cDirNegative && PQ2_isInPosition(mPlan.JC_ACT.JC_ZA_SET) != 0) {
+            Log::trace(cDebugErrors, "\ndoContinousMode(%d). new z position while command running!", mCut);
+            return eERR_ChangeOnTheFly;
+        }
+        Log::trace(cDebugInformation, "\ndoContinousMode(%d). start z-%s!", mCut, isCutting ? "bridge" : "cut");
+        const u32 error = start(isCutting ? bridge() : depth());
+        if (error != 0)
+            Log::trace(cDebugErrors, "\ndoContinousMode(%d). drive_y fault: %d", mCut, error);
+        return error;
+    }
+
+    // Why the drives won't all arrive.
+    u32 findTrouble() const
+    {
+        u32 error = 0;
+        for (const u16 drive : { mY, mX, mZ, mA }) {
+            const u32 answer = (allDrives() & maskOf(drive)) != 0 ? DV::DCMD_isInPosition(drive) : 0;
+            if (error == 0 && answer != eERR_False) // that only says "not yet"
+                error = answer;
+        }
+        if (PQ2_isFaulty(allDrives())) {
+            Log::trace(cDebugErrors, "\ndoContinousMode(). not all drives without faults!");
+            return cErrorDriveFault;
+        }
+        if (isWithdrawn(mY, eCMD_doJumpCut)) {
+            Log::trace(cDebugInformation, "\ndoContinousMode(). canceled!");
+            return eERR_CommandCanceled;
+        }
+        return error;
+    }
+
+    u32 waitForAllDrives() const
+    {
+        for (u16 underWay = allDrives();; RealTime::RT_waitNextNRTCycle()) {
+            if (const u32 error = findTrouble())
+                return error;
+            for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+                if (DV::DCMD_isInPosition(drive) == 0)
+                    underWay &= static_cast<u16>(~maskOf(drive));
+            if (underWay == 0)
+                return 0;
+        }
+    }
+
+    // --- The step mode ---
+
+    u32 doStepMode()
+    {
+        Log::trace(cDebugInformation, "\n--- doStepMode(). Dir: %d ---\n", mPlan.JC_ACT.JC_DIR);
+        u32 result = goToStart();
+        while (result == 0 && hasCutsLeft())
+            result = doCut(mPlan.JC_BUFFER[mCut]);
+        if (result == 0)
+            result = go(up());
+        if (result != 0)
+            Log::trace(cDebugErrors, "\ndoStepMode(). Result: %d!", result);
+        return result;
+    }
+
+    u32 doCut(tsCut cut)
+    {
+        const auto failed = [&](const char* drive, u32 error) {
+            Log::trace(cDebugErrors, "\ndoStepMode(%d). drive_%s fault: %d", mCut, drive, error);
+            return error;
+        };
+        statusOf(mY).result_2 = mCut + 1;
+        if (const u32 error = go(bridge()))
+            return failed("y", error);
+        if (const u32 error = goY(cut.start, mPlan.JC_ACT.JC_V_Y))
+            return failed("y", error);
+        if (const u32 error = go(depth()))
+            return failed("z/a", error);
+        if (const u32 error = goY(cut.end, mPlan.JC_ACT.JC_V_Y))
+            return failed("y", error);
+        countCuts(mCut + 1);
+        return 0;
+    }
+
+    // --- Moves ---
+
+    Height up() const { return { "Up", mPlan.JC_PAR.JC_S_UP_Z0, mPlan.JC_PAR.JC_S_UP_Z1 }; }
+    Height bridge() const { return { "Bridge", mPlan.JC_PAR.JC_S_BRIDGE_Z0, mPlan.JC_PAR.JC_S_BRIDGE_Z1 }; }
+    Height depth() const { return { "Cut", mPlan.JC_PAR.JC_S_CUT_Z0, mPlan.JC_PAR.JC_S_CUT_Z1 }; }
+
+    u32 start(const Height& height) const
+    {
+        Log::trace(cDebugInformation, "\n--- startZ%s(). S: %d", height.name, height.z);
+        const SavedProfile profile(mZ); // a vector leaves its acceleration there, and the next one would build on it
+        const i64 velocity = mPlan.JC_ACT.JC_V_Z;
+        const u32 error = mHasA ? startVector(mZ, mA, height.z * cIncrement, height.a * cIncrement, velocity)
+                                : DV::DCMD_startPositioning(mZ, height.z * cIncrement, velocity);
+        if (error != 0)
+            Log::trace(cDebugErrors, "\n--- startZ%s(). fault: %d", height.name, error);
+        return error;
+    }
+
+    u32 go(const Height& height) const
+    {
+        Log::trace(cDebugInformation, "\n--- goZ%s(). S: %d", height.name, height.z);
+        const i64 velocity = mPlan.JC_ACT.JC_V_Z;
+        return mHasA ? PQ2_doVector(mZ, mA, height.z * cIncrement, height.a * cIncrement, velocity, commandByte(mY))
+                     : PQ2_doPositioning(mZ, height.z * cIncrement, velocity, commandByte(mY));
+    }
+
+    u32 goY(i32 position, i64 velocity) const
+    {
+        return PQ2_doPositioning(mY, position * cIncrement, velocity, commandByte(mY));
+    }
+
+    u16 allDrives() const { return mPlan.JC_ACT.JC_ALL_SET; }
+    bool hasCutsLeft() const { return mCut < mPlan.JC_PAR.JC_NO_CUTS; }
+    void countCuts(int done) { mRecord.JC_ACT.JC_CUT_NO = mCut = static_cast<u16>(done); }
+
+    tsJumpCut& mRecord;
+    tsJumpCut mPlan;
+    const u16 mY;
+    const u16 mX = mPlan.JC_PAR.JC_ID_X, mZ = mPlan.JC_PAR.JC_ID_Z, mA = mPlan.JC_PAR.JC_ID_A;
+    const bool mHasX = hasOption(mPlan, eJC_BN_CTRL_Enable_X), mHasA = hasOption(mPlan, eJC_BN_CTRL_Enable_A);
+    u16 mCut = 0; // the one under way
+};
+
+} // namespace
+
+u32 doCMD_JumpCut(const Command& command)
+{
+    Log::trace(cDebugErrors, "\neCMD_doJumpCut(). ParSetId: %d\n", command.P0);
+    clearResults(command.drive);
+    if (command.P0 != 0)
+        return eERR_ParameterError;
+    const u32 result = JumpCutJob(psQN_Lxc40->JC, command.drive).run();
+    Log::trace(cDebugErrors, "\neCMD_doJumpCut(). result: %d, 0x%x\n", result, result);
+    return result;
+}
+
+} // namespace NLxc40

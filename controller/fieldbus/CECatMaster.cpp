@@ -384,6 +384,20 @@ void* CECatMaster::getObjectAddress(i16 device, u16 index, u16 subIndex) const
     return offset == CECatBase::cNoOffset || psPDOs == nullptr ? nullptr : psPDOs + offset;
 }
 
+std::optional<Entry> CECatMaster::getEntry(i16 device, u16 index, u16 subIndex) const
+{
+    u8* address = static_cast<u8*>(getObjectAddress(device, index, subIndex));
+    const tsConfFile& bus = piCECatBase->configuration();
+    for (int number = 0; address != nullptr && number < bus.noOfObjects; ++number) {
+        const tsConfObject& object = bus.objects[number];
+        const CECatBase::tsDomainAddress place = piCECatBase->addressOf(number);
+        if (psPDOs + place.byteOffset == address && object.index == index
+            && static_cast<u8>(object.subIndex) == static_cast<u8>(subIndex))
+            return Entry { address, place.bitPosition, static_cast<u8>(object.bitSize) };
+    }
+    return {};
+}
+
 u32 CECatMaster::installCyclicUserFunction(void (*function)(u32))
 {
     pFunction = function;

@@ -1,7 +1,10 @@
 // The EtherCAT master (option -ec): brings the bus up, watches it, and exchanges its process data in every cycle.
 #pragma once
 
+#include "ecatentry.h"
 #include "ecatrecord.h"
+
+#include <optional>
 
 class CCreateObjectDictionary;
 
@@ -48,6 +51,7 @@ public:
     // when it isn't configured. The address has no alignment. An output is written cStagingOffset bytes above it, except
     // for a slave without outputs in front of an input: nothing is fetched for that one.
     void* getObjectAddress(i16 device, u16 index, u16 subIndex) const;
+    std::optional<NECatMaster::Entry> getEntry(i16 device, u16 index, u16 subIndex) const; // the same, with its width
 
     u32 readSDO(u16 device, u16 index, u16 subIndex, void* data, u32 size, u32* resultSize, u32* abortCode);
     u32 writeSDO(u16 device, u16 index, u16 subIndex, void* data, u32 size, u32* abortCode);

@@ -2,6 +2,7 @@
 //
 //   every cycle:  toggles differ?  yes: copy the command, run it to its end, acknowledge it
 //                                  no:  react to a machine stop, ask a faulty drive for its own number
+#include "CECatMaster.h"
 #include "commandline.h"
 #include "commands.h"
 #include "cyclic.h"
@@ -74,6 +75,7 @@ void setParameter(u16 drive)
     data.MotorTypeFlag = init.MotorType != 1;
     par.EncConfig = par.PIXEL_RESOLUTION != cNanometreResolution ? cEncoderCountsPicometres : 0;
     localsOf(drive).FaultReactionDone = 1; // a drive that has had no command has nothing to stop
+    piCECatMaster->setCycleTime(psQN_Lxc40->EcatCycleTime);
 }
 
 void initialise(u16 drive)

@@ -133,11 +133,12 @@ int quitCommand(int drive, int result)
     const u16 number = static_cast<u16>(drive);
     const u8 code = commandCode(number);
     traceAcknowledgement(drive, code, result);
-    if (result == 0)
+    if (result == 0) {
         clearShownError(number);
-    else
-        setState(number, eFLG_Err); // first, or the cycle could put the drive's own error in the result's place
-    statusOf(number).Error = static_cast<u16>(result);
+    } else {
+        statusOf(number).Error = static_cast<u16>(result);
+        setState(number, eFLG_Err);
+    }
 
     // Once the host sees the toggle it may write its next code.
     __atomic_store_n(&psQN_Lxc40->PDO_SPT.DRV[drive].Command, eCMD_doNothing, __ATOMIC_SEQ_CST);

@@ -1,5 +1,5 @@
 // Plays the host of the scanner stage: it keeps its own images of both halves of the mailbox, and exchanges them whole.
-// Lengths are in 100 nm. `SimulatedStage.h` and `RunningMachine.h` each have a way for the exchange.
+// Lengths are in 100 nm. `SimulatedStage.h` and `UdpHost.h` each have a way for the exchange.
 //
 //     ASSERT_EQ(host.run(0, eCMD_doHoming), 0u);
 //     host.start(0, eCMD_goPosition, { 0, 100 * cMillimetre });

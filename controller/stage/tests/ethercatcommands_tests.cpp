@@ -1,0 +1,137 @@
+// The commands that need the EtherCAT bus: single entries, and the focus control on the simulated sensor.
+#include "CECatMaster.h"
+#include "SimulatedStage.h"
+#include "z7tEtherCatBus.h"
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr i32 mm = cMillimetre;
+
+struct StageOnBus : SimulatedStage {
+    void SetUp() override
+    {
+        start({ "-ec" });
+        ASSERT_TRUE(host.waitUntil([] { return piCECatMaster->getState() == NECatMaster::eECM_Operating; }));
+    }
+};
+
+struct FocusControl : StageOnBus {
+    static constexpr int z = 2;
+    static constexpr i32 cStart = 50 * mm; // of the axis
+
+    void SetUp() override
+    {
+        StageOnBus::SetUp();
+        home({ z });
+        ASSERT_EQ(host.run(z, eCMD_goPosition, { 0, 10 * mm }), 0u);
+        surfaceAt(0);
+    }
+
+    // Both from the start.
+    void surfaceAt(i32 height)
+    {
+        ethercat_panel().focusPosition = cStart + height;
+        host.wait(0.2);
+    }
+    static i32 height() { return Machine::axis(z).position - cStart; }
+    bool isSuppressed() const { return (host.in.DRV[z].result_2 & 1) != 0; }
+};
+
+} // namespace
+
+TEST_F(SimulatedStage, HasNoBusCommandsWithoutTheMaster)
+{
+    start();
+    for (const u8 code : { eCMD_doFocusControl, eCMD_getECatObject, eCMD_setECatObject })
+        EXPECT_EQ(host.run(0, code), 281u) << +code;
+}
+
+TEST_F(StageOnBus, ReadsEntriesAndWritesThemWithoutTouchingTheirNeighbours)
+{
+    ethercat_panel().slaves[1].inputs[0] = static_cast<u32>(-4711);
+    host.wait(0.01);
+    EXPECT_EQ(host.run(0, eCMD_getECatObject, { 1, 0x6000, 1 }), 0u);
+    EXPECT_EQ(host.in.DRV[0].result_1, -4711);
+    for (const u8 code : { eCMD_getECatObject, eCMD_setECatObject, eCMD_doFocusControl })
+        EXPECT_EQ(host.run(0, code, { 1, 0x6000, 9 }), eERR_ObjectNotFound) << +code;
+
+    const struct {
+        u8 slave;
+        i32 subIndex, value;
+        u32 arrives;
+    } writes[] = {
+        { 1, 2, 0x1234, 0x1234 }, { 1, 1, -1, 0xFFFF },                  // fetched from their staged place
+        { 3, 4, 1, 1 },           { 3, 3, 2, 0 },       { 3, 2, -1, 1 }, // bits that aren't
+        { 7, 3, 0x1A5, 0xA5 },    { 7, 2, 0, 0 },       { 7, 1, 1, 1 },
+    };
+    for (const auto& w : writes)
+        EXPECT_EQ(host.run(0, eCMD_setECatObject, { w.slave, 0x7000, w.subIndex, w.value }), 0u);
+    host.wait(0.01);
+    for (const auto& w : writes)
+        EXPECT_EQ(ethercat_panel().slaves[w.slave].outputs[w.subIndex - 1], w.arrives) << &w - writes;
+}
+
+TEST_F(FocusControl, FollowsTheSurfaceWithinItsWindow)
+{
+    ASSERT_EQ(host.run(z, eCMD_doFocusControlLimits, { 0, -1'000'000, 1'000'000 }), 0u);
+    host.start(z, eCMD_doFocusControl);
+    for (const i32 surface : { 5000, 5020, 4990, -9000 }) { // positionings, and steps of the set point
+        surfaceAt(surface);
+        EXPECT_NEAR(height(), surface, 2);
+        EXPECT_FALSE(isSuppressed());
+    }
+    EXPECT_NEAR(static_cast<i32>(ethercat_panel().slaves[0].outputs[0]), -100 * (10 * mm - 9000), 200);
+
+    surfaceAt(-11'000);
+    EXPECT_NEAR(height(), -9000, 2);
+    EXPECT_TRUE(isSuppressed());
+    EXPECT_NEAR(host.in.DRV[z].result_1, 200'000, 200);
+    surfaceAt(0);
+    EXPECT_NEAR(height(), 0, 2);
+
+    EXPECT_EQ(host.cancel(z), 0u);
+    EXPECT_TRUE(host.waitFor(z, eFLG_S_Arc, 0.1));
+}
+
+TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
+{
+    constexpr u32 cEnableInput = 1 << 5;
+    block().FOCUS_DEBUG = eFD_BN_EnableInterpolation | eFD_BN_EnableVelCompensation | eFD_BN_UseEnableInput;
+    const auto toggleHoldBack = [&](int way) {
+        if (way == 0)
+            board_panel().inputs[0] ^= cEnableInput;
+        else if (way == 1)
+            host.out.DRV[z].Control ^= eCTRL_CmdDisable;
+        else
+            block().FOCUS_DEBUG ^= eFD_BN_DisablePositioning;
+        host.wait(0.05);
+    };
+    board_panel().inputs[0] = cEnableInput;
+    surfaceAt(10'000);
+    host.start(z, eCMD_doFocusControl);
+    for (int way = 0; way < 3; ++way) {
+        surfaceAt(10'000);
+        EXPECT_NEAR(height(), 10'000, 30) << way;
+        toggleHoldBack(way);
+        surfaceAt(-10'000);
+        toggleHoldBack(way); // and the sensor shows nothing new
+        EXPECT_NEAR(height(), 10'000, 30) << way;
+        surfaceAt(10'020);
+    }
+    EXPECT_TRUE(host.isPending(z));
+}
+
+TEST_F(FocusControl, EndsWhenItCannotWork)
+{
+    EXPECT_EQ(host.run(0, eCMD_doFocusControl), eERR_NotOperationEnabled);
+    block().FOCUS_POS_SCALE = 0; // every target would be 0
+    EXPECT_EQ(host.run(z, eCMD_doFocusControl), eERR_ParameterError);
+    block().FOCUS_POS_SCALE = -1;
+
+    host.start(z, eCMD_doFocusControl, { 0, 0x3101'3001, 1 });
+    surfaceAt(100);
+    ethercat_panel().linkIsDown = 1;
+    EXPECT_EQ(host.result(z), eERR_EtherCatInactive);
+}

@@ -1,0 +1,60 @@
+// The host of the scanner stage as a PC is: it reaches the mailbox of a `RunningMachine` through the object server. Its
+// program links z7eDncClient, and has a QCoreApplication.
+#pragma once
+
+#include "ICDncClient.h"
+#include "ICLogfile.h"
+#include "StageHost.h"
+
+#include <chrono>
+#include <memory>
+#include <stdexcept>
+
+class UdpHost : public StageHost
+{
+public:
+    UdpHost() { read(NLxc40::eOBJ_PDO_SPT, out); }
+
+    template<typename T>
+    void read(u32 object, T& value)
+    {
+        int copied = 0;
+        check(mClient->getArrayValueByIndexRaw({}, mController, mcPort, object, 0, sizeof value, &value, sizeof value,
+                                               mcChecksums, mcPatienceMs, copied));
+    }
+    template<typename T>
+    void write(u32 object, const T& value)
+    {
+        check(mClient->setArrayValueByIndexRaw({}, mController, mcPort, object, 0,
+                                               reinterpret_cast<const char*>(&value), sizeof value, mcChecksums,
+                                               mcPatienceMs));
+    }
+
+private:
+    static constexpr quint16 mcPort = 0x3603;
+    static constexpr bool mcChecksums = true; // a server without settings demands them
+    static constexpr int mcPatienceMs = 30'000;
+
+    static void check(NZor7Comm::EZor7Error status)
+    {
+        if (status != NZor7Comm::E_NONE)
+            throw std::runtime_error("the object server answers " + std::to_string(status));
+    }
+
+    void transfer() override
+    {
+        NZor7Comm::EZor7Error written = NZor7Comm::E_NONE, wasRead = NZor7Comm::E_NONE;
+        int copied = 0;
+        check(mClient->setAndGetArrayValuesByIndexRaw(
+            {}, mController, mcPort, NLxc40::eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&out), sizeof out,
+            NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mcChecksums, mcPatienceMs, written, wasRead, copied));
+    }
+    double now() const override
+    {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
+
+    const QHostAddress mController { QHostAddress::LocalHost };
+    const std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0) };
+    const std::unique_ptr<ICDncClient> mClient { ICDncClient::createClient(mLog.get()) };
+};

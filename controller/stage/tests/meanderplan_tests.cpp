@@ -55,7 +55,7 @@ std::array<double, 3> peaksOf(const std::vector<RasterPoint>& points, bool isX)
 {
     std::vector<double> values;
     for (const RasterPoint& point : points)
-        values.push_back(isX ? point.at.x : point.at.y);
+        values.push_back(double { isX ? point.at.x : point.at.y }); // by value: points are packed
     std::array<double, 3> peaks {};
     for (double& peak : peaks) {
         for (size_t i = 0; i + 1 < values.size(); ++i) {

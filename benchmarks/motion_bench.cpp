@@ -2,6 +2,7 @@
 // on the simulated board: its cyclic lists should take no more processor time than an empty cycle, which is the
 // interrupt and the wake-ups of the two tasks. They must allocate nothing, lock nothing and make no system call.
 // And how long does it take to plan a profile?
+#include "CycleCost.h"
 #include "SimulatedMachine.h"
 #include "cyclic.h"
 #include "drive.h"
@@ -15,7 +16,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <cstring>
 #include <dlfcn.h>
 #include <pthread.h>
 #include <sys/prctl.h>
@@ -58,33 +58,6 @@ void watchLists()
 }
 
 // --- The cycle ---
-
-i64 processorTimeOf(const char* task)
-{
-    for (u16 slot = 0; slot < RealTime::getNoOfThreads(); ++slot)
-        if (std::strcmp(RealTime::getNameOfThread(slot), task) == 0)
-            return RealTime::getProcessedTime(slot);
-    return 0;
-}
-
-struct Cost {
-    i64 cyclicTask = 0, allTasks = 0, cycles = 0; // ns
-
-    void count(int sign)
-    {
-        const i64 cyclic = processorTimeOf("T_CYC");
-        cyclicTask += sign * cyclic;
-        allTasks += sign * (cyclic + processorTimeOf("T_ISR") + processorTimeOf("T_NCY"));
-        cycles += sign * i64 { Cyclic::CycleCounter };
-    }
-    void measureASecond()
-    {
-        count(-1);
-        RealTime::RT_sleepMS(1000);
-        count(+1);
-    }
-    double microseconds(i64 time) const { return static_cast<double>(time) / 1000 / static_cast<double>(cycles); }
-};
 
 // It records for as long as it waits for its trigger, which never comes.
 bool startOscilloscope()

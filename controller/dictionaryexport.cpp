@@ -14,14 +14,19 @@
 #include "driveinitobjects.h"
 #include "errortext.h"
 #include "factorrecord.h"
+#include "fieldbus.h"
 #include "fpgarecords.h"
+#include "iec61800_7_201.h"
 #include "krt88.h"
 #include "lxc40.h"
 #include "machinerecords.h"
 #include "objectwriter.h"
 #include "powerrecords.h"
+#include "profibus.h"
 #include "programrecords.h"
 #include "scope.h"
+#include "score.h"
+#include "skeletons.h"
 #include "typeplateobjects.h"
 #include "unitrecords.h"
 #include "vx2record.h"
@@ -113,16 +118,16 @@ using Options = NCmdLine::tsCmdLine;
 // In the order of the dictionary.
 constexpr OptionalModule optionalModules[] = {
     // { &Options::bNutrunner, with<NNutrunner::writeObjectDictionary>, 0x2300 },
-    // { &Options::bFieldbus, with<NFieldbus::writeObjectDictionary>, 0x2400 },
-    // { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
+    { &Options::bFieldbus, with<NFieldbus::writeObjectDictionary>, 0x2400 },
+    { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
     // { &Options::bApplication, with<NApplication::writeObjectDictionary>, 0x2500 },
-    // { &Options::bDS402, [](u32 base) { NIEC61800_7_201::writeObjectDictionary(of, base, 0); }, 0x10000 },
+    { &Options::bDS402, [](u32 base) { NIEC61800_7_201::writeObjectDictionary(of, base, 0); }, 0x10000 },
     { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
-    // { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
-    // { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
+    { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },
+    { &Options::bCAN, with<NCAN::writeObjectDictionary>, 0x3900, "\nwrite obj dict can" },
     { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
     { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
-    // { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
+    { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
     { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::vx2Objects); }, 0x3500 },
 };
 

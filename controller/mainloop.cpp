@@ -18,18 +18,23 @@
 #include "drive_state_machine.h"
 #include "eeprom.h"
 #include "errortext.h"
+#include "fieldbus.h"
 #include "fpga.h"
+#include "iec61800_7_201.h"
 #include "krt88.h"
 #include "log.h"
 #include "lxc40.h"
 #include "noncyclic.h"
 #include "pg.h"
 #include "power.h"
+#include "profibus.h"
 #include "program.h"
 #include "qn047100001.h"
 #include "realtime.h"
 #include "scope.h"
+#include "score.h"
 #include "sg.h"
+#include "skeletons.h"
 #include "startstop.h"
 #include "target.h"
 #include "typeplate.h"
@@ -75,10 +80,16 @@ constexpr Module cModules[] = {
     { "SG", SG::Init_SG },
     { "PG", PG::Init_PG },
     { "Drive", DV::initModule },
+    { "Fieldbus", NFieldbus::initModule, &sCmdLine.bFieldbus },
     { "KRT88", NKrt88::initModule, &sCmdLine.bKrt88 },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
+    { "DS402", NIEC61800_7_201::initModule, &sCmdLine.bDS402 },
+    { "PROFI", NProfibus::initModule, &sCmdLine.bProfibus },
+    { "SCORE", NScore::initModule, &sCmdLine.bScore },
     { "ECAT_MASTER", NECatMaster::initModule, &sCmdLine.bEthercatMaster },
     { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
+    { "CAN", NCAN::initModule, &sCmdLine.bCAN },
+    { "OEM", NOEM::initModule, &sCmdLine.bOEM },
 };
 
 // A second controller would clear the images of the drives that the first one moves. The name belongs to this process

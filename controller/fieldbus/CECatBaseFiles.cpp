@@ -64,6 +64,7 @@ u32 CECatBase::unloadDeviceDriver()
     mDriverLoaded = false;
     stopCycle();
     std::puts("\nCECatBase::unloadDeviceDriver(). unloading ...");
+    std::fflush(stdout); // the script may have to wait for a scan
     releaseMaster();
     RealTime::RT_sleepMS(cDriverPause);
     const int status = CUtil::executeScript("ethercatQN.sh stop");

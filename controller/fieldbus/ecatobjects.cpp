@@ -4,6 +4,7 @@
 // takes the next, also one that gets no object; single bits that follow each other in a byte share one.
 #include "CECatBase.h"
 #include "CECatMaster.h"
+#include "Fill.h"
 #include "NZor7XmlTags.h"
 #include "objectwriter.h"
 
@@ -36,11 +37,9 @@ struct Object {
 // "XO01.7000_Name". Indices from 0x8000 on come out negative, and clients know them so.
 QString nameOf(const Side& side, const tsConfObject& entry, const char* ending)
 {
-    const QLatin1Char zero('0');
-    const int device = entry.device;
     const int index = static_cast<i16>(entry.index);
-    return side.prefix + QStringLiteral("%1.%2_").arg(device, 2, 10, zero).arg(index, 4, 16, zero)
-           + QString::fromLocal8Bit(ending);
+    const QString number = index < 0 ? '-' + hex(static_cast<u64>(-index), 3) : hex(entry.index, 4);
+    return side.prefix + QString::asprintf("%02d.", entry.device) + number + '_' + QString::fromLocal8Bit(ending);
 }
 
 // An object is whole bytes, so a number that begins in the middle of one has none.

@@ -30,7 +30,8 @@ struct SEtherCatSlavePanel {
 };
 
 // It works at once and lasts until the machine is switched off. Tests use ethercat_panel(); other processes and persons
-// find it in block 1 of the shared memory "ECBUS".
+// find it in block 1 of the shared memory "ECBUS", 0x120 bytes into it. This pulls slave 1:
+//     memwatch "open ECBUS" "memset 1 0x178 4"
 struct SEtherCatPanel {
     std::atomic<u32> linkIsDown; // 0
 

@@ -1,8 +1,8 @@
 // The EtherCAT master in a whole controller, on the simulated bus.
+#include "BusFiles.h"
 #include "CECatBase.h"
 #include "CECatMaster.h"
 #include "SimulatedMachine.h"
-#include "TestFiles.h"
 #include "errorcodes.h"
 #include "z7tEtherCatBus.h"
 
@@ -11,9 +11,6 @@
 using namespace NECatMaster;
 
 namespace {
-
-const QString cXml = "/QUILLON/param/EC_BusConfiguration.xml";
-const QString cCache = "/QUILLON/param/EC_BusConfiguration.7ec";
 
 bool reaches(EState state, int cycles = 20 * Machine::cSecond)
 {

@@ -31,7 +31,7 @@ using NCmdLine::cDebugInformation;
 namespace {
 
 constexpr u32 cErrorQueueNotTaken = 0x406; // has no text
-constexpr int cCyclesToDrain = cQueueSlots + 2;
+constexpr int cPatience = 66;     // cycles in which no point is taken; on a busy machine the cyclic task misses some
 constexpr u32 cPointsAtOnce = 16; // then the other tasks get a turn
 
 // The control word of the emulated encoder, on top of the drive's `EncConfig`.
@@ -258,13 +258,15 @@ private:
     u32 drain() const
     {
         Log::trace(cDebugInformation, "\nwait_completion(). waiting for empty buffer.");
-        for (int cycles = 0; !MeanderQueue::isEmpty(); ++cycles) {
-            if (cycles == cCyclesToDrain) {
+        int idleCycles = 0;
+        while (const u32 waiting = MeanderQueue::waitingPoints()) {
+            if (idleCycles == cPatience) {
                 Log::trace(cDebugInformation, "\nwait_completion(). timeout!!!");
                 return cErrorQueueNotTaken;
             }
             if (const u32 error = waitForDrives())
                 return error;
+            idleCycles = MeanderQueue::waitingPoints() == waiting ? idleCycles + 1 : 0;
         }
         return waitForDrives(); // the last point once more: the velocity is 0, and the stop adds no way
     }

@@ -6,6 +6,7 @@
 #include "sg.h"
 #include "target.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -141,15 +142,15 @@ void close()
     *statusWord = 0;
 }
 
+u32 waitingPoints()
+{
+    return std::max(queued - taken[eRole_X], queued - taken[eRole_Y]);
+}
+
 // The slot of the point last taken stays in use: a drive repeats it when no other comes.
 bool isFull()
 {
-    return queued - taken[eRole_X] >= cQueueSlots - 1 || queued - taken[eRole_Y] >= cQueueSlots - 1;
-}
-
-bool isEmpty()
-{
-    return taken[eRole_X] == queued && taken[eRole_Y] == queued;
+    return waitingPoints() >= cQueueSlots - 1;
 }
 
 void push(const RasterPoint& point)

@@ -14,8 +14,8 @@ namespace NLxc40::MeanderQueue {
 void open(const NMeander::tsMeander& plan, NMeander::tsOutput& shown, i32& status);
 void close(); // when both drives have left the meander
 
+u32 waitingPoints(); // that haven't become a set point of both drives yet
 bool isFull();
-bool isEmpty(); // the last point has become a set point
 void push(const RasterPoint& point);
 
 } // namespace NLxc40::MeanderQueue

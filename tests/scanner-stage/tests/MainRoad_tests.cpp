@@ -1,9 +1,11 @@
 // From a host on the network to the simulated axes, through the real programs and on the real clock. A machine takes
 // seconds to start, so one test goes a long way. The details are tested in controller/stage.
+#include "NMeander.h"
 #include "RunningMachine.h"
 #include "UdpHost.h"
 #include "drivedatarecord.h"
 #include "errorcodes.h"
+#include "jumpcutrecord.h"
 #include "z7tEtherCatBus.h"
 
 #include <QCoreApplication>
@@ -55,6 +57,8 @@ struct MainRoad : testing::Test {
         return host().waitUntil([&] { return host().position(drive) > position; });
     }
 
+    void runsMeanders();
+    void runsJumpCuts();
     void positionsWithCompensation();
     void cancelsAVector();
     void redirectsAJerkLimitedMove();
@@ -84,6 +88,39 @@ void writeCompensationFiles()
                   + row.repeated(2) + "</POINTLIST></C_TABLE_COMPENSATION_FORMAT>");
     MainRoad::setStageParameter("DRIVE0/CONFIG", "COMPENSATION_FILENAME", QString("axis.xml"));
     MainRoad::setStageParameter("DRIVE0/CONFIG", "TABLE_COMPENSATION_FILENAME", QString("xy.xml"));
+}
+
+// Three lines, with ramps of 1.5 mm. So slow that the drives can follow even if a busy machine lets the queue run dry.
+void MainRoad::runsMeanders()
+{
+    host().write(eOBJ_ME_EX, NMeander::tsExposure { 1, 2, 1, 7, 0.5, 1, 3, 2, {} });
+    host().write(eOBJ_ME_PG, NMeander::tsLimits { 50, 50, 1000, 1000, 100'000, 100'000, 0 });
+    NMeander::tsParameters parameters {};
+    host().read(eOBJ_ME_PA, parameters);
+    for (const u8 options : { u8 { 0 }, NMeander::eEnEncoderFct }) {
+        parameters.ME_CTRL_FLAGS = options;
+        host().write(eOBJ_ME_PA, parameters);
+        ASSERT_EQ(host().run(0, eCMD_doMeander), 0u);
+        EXPECT_TRUE(axisComesTo(0, 85 * mm / 10, mm / 50) && axisComesTo(1, 25 * mm / 10)); // up to a pixel earlier
+        EXPECT_TRUE(host().waitFor(0, eFLG_S_Arc) && host().waitFor(1, eFLG_S_Arc));
+    }
+}
+
+// Drive 0 is Y and drive 1 is Z, which has a second for its way into the one cut.
+void MainRoad::runsJumpCuts()
+{
+    NJumpCut::tsParameters parameters {};
+    host().read(eOBJ_JC_PAR, parameters);
+    parameters.JC_NO_CUTS = 1;
+    parameters.JC_S_END_Y = 24 * mm;
+    host().write(eOBJ_JC_BUFFER, NJumpCut::tsCut { 2 * mm, 22 * mm });
+    host().write(eOBJ_JC_PG, NJumpCut::tsVelocities { 20, 0, 50, 0, 0 });
+    for (const u16 mode : { u16 { 0 }, NJumpCut::eJC_BN_CTRL_Continous }) {
+        parameters.JC_Ctrl = mode;
+        host().write(eOBJ_JC_PAR, parameters);
+        ASSERT_EQ(host().run(0, eCMD_doJumpCut), 0u);
+        EXPECT_TRUE(axisComesTo(0, mode == 0 ? 22 * mm : 24 * mm) && axisComesTo(1, parameters.JC_S_UP_Z0));
+    }
 }
 
 void MainRoad::positionsWithCompensation()
@@ -166,6 +203,8 @@ TEST_F(MainRoad, LeadsFromPowerOnThroughEveryKindOfMoveToEveryFaultReaction)
     start();
     runOnAll(eCMD_doPowerOn);
     runOnAll(eCMD_doHoming);
+    runsMeanders();
+    runsJumpCuts();
     positionsWithCompensation();
     cancelsAVector();
     redirectsAJerkLimitedMove();

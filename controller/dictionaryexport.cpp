@@ -7,6 +7,7 @@
 #include "CECatMaster.h"
 #include "NZor7XmlTags.h"
 #include "Nz7FileNames.h"
+#include "application.h"
 #include "commandline.h"
 #include "dictionaryrecord.h"
 #include "driveconfigrecord.h"
@@ -20,6 +21,7 @@
 #include "krt88.h"
 #include "lxc40.h"
 #include "machinerecords.h"
+#include "nutrunner.h"
 #include "objectwriter.h"
 #include "powerrecords.h"
 #include "profibus.h"
@@ -117,10 +119,10 @@ using Options = NCmdLine::tsCmdLine;
 
 // In the order of the dictionary.
 constexpr OptionalModule optionalModules[] = {
-    // { &Options::bNutrunner, with<NNutrunner::writeObjectDictionary>, 0x2300 },
+    { &Options::bNutrunner, with<NNutrunner::writeObjectDictionary>, 0x2300 },
     { &Options::bFieldbus, with<NFieldbus::writeObjectDictionary>, 0x2400 },
     { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
-    // { &Options::bApplication, with<NApplication::writeObjectDictionary>, 0x2500 },
+    { &Options::bApplication, with<NApplication::writeObjectDictionary>, 0x2500 },
     { &Options::bDS402, [](u32 base) { NIEC61800_7_201::writeObjectDictionary(of, base, 0); }, 0x10000 },
     { &Options::bKrt88, with<NKrt88::writeObjectDictionary>, 0x3400, "\nwrite obj dict krt88" },
     { &Options::bOEM, with<NOEM::writeObjectDictionary>, 0x3A00, "\nwrite obj dict oem" },

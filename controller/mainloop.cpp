@@ -10,6 +10,7 @@
 #include "CUtil.h"
 #include "Fill.h"
 #include "Nz7FileNames.h"
+#include "application.h"
 #include "commandline.h"
 #include "cyclic.h"
 #include "diagnostics.h"
@@ -25,6 +26,7 @@
 #include "log.h"
 #include "lxc40.h"
 #include "noncyclic.h"
+#include "nutrunner.h"
 #include "pg.h"
 #include "power.h"
 #include "profibus.h"
@@ -81,6 +83,8 @@ constexpr Module cModules[] = {
     { "PG", PG::Init_PG },
     { "Drive", DV::initModule },
     { "Fieldbus", NFieldbus::initModule, &sCmdLine.bFieldbus },
+    { "NutRun", NNutrunner::initModule, &sCmdLine.bNutrunner },
+    { "Application", NApplication::initModule, &sCmdLine.bApplication },
     { "KRT88", NKrt88::initModule, &sCmdLine.bKrt88 },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
     { "DS402", NIEC61800_7_201::initModule, &sCmdLine.bDS402 },

@@ -38,14 +38,14 @@ u32 turnOnAndHome(u16 drive)
     Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, Clear Error", drive);
     Sequence steps;
     steps.then(DCMD_clearError, drive).setLimits(drive, 0, 0);
-    Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, Clear Pos Limits. Res: %x", drive, steps.error());
+    Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, Clear Pos Limits. Res: %x", drive, steps.result());
     setReference(drive, paKRT88[drive].N_DNC_PAR, paKRT88[drive]);
 
-    if (steps.turnOn(drive).error() != 0)
-        Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, OnResult: %x", drive, steps.error());
-    if (steps.then(DCMD_isReadyToMove, drive).home(drive).pause(cSettle).error() != 0)
-        Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, HomingResult: %x", drive, steps.error());
-    return steps.error();
+    if (steps.turnOn(drive).result() != 0)
+        Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, OnResult: %x", drive, steps.result());
+    if (steps.then(DCMD_isReadyToMove, drive).home(drive).pause(cSettle).result() != 0)
+        Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, HomingResult: %x", drive, steps.result());
+    return steps.result();
 }
 
 u32 calibrateSingle(u16 drive)
@@ -61,12 +61,12 @@ u32 calibrateSingle(u16 drive)
         return refuseForCover(drive);
 
     Sequence steps;
-    if (steps.then(turnOnAndHome, drive).error() == 0)
+    if (steps.then(turnOnAndHome, drive).result() == 0)
         changeFlags(drive, 0, cCalibrated);
     steps.setLimits(drive, InitPar[drive].ip_s_limit_n, InitPar[drive].ip_s_limit_p).then(DCMD_isReadyToGo, drive);
-    if (steps.error() != 0)
+    if (steps.result() != 0)
         changeFlags(drive, FLG_Cal | FLG_INPos);
-    return steps.error();
+    return steps.result();
 }
 
 u32 calibratePair(u16 master, u16 slave)
@@ -90,9 +90,9 @@ u32 calibratePair(u16 master, u16 slave)
     steps.then(DCMD_isReadyToGo, master);
 
     for (const u16 drive : { master, slave })
-        changeFlags(drive, cCalibrated, steps.error() == 0 ? cCalibrated : 0);
+        changeFlags(drive, cCalibrated, steps.result() == 0 ? cCalibrated : 0);
     showPosition(record, record.N_ADJUST, TG::getDriveDataPointer(master)->s_adjust);
-    return steps.error();
+    return steps.result();
 }
 
 } // namespace
@@ -147,7 +147,7 @@ u32 turnOnGantry(bool on, u16 master, u16 slave)
     if (!on)
         return 0;
 
-    const u32 error = Sequence().turnOn(master).turnOn(slave).error();
+    const u32 error = Sequence().turnOn(master).turnOn(slave).result();
     for (const u16 drive : { slave, master }) {
         if (error == 0)
             changeFlags(drive, 0, FLG_On);

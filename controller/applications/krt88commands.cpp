@@ -23,7 +23,7 @@ u32 setPositionLimits(u16 drive, const tsKRT88& record)
 {
     constexpr i64 cMargin = 50'000 * cIncrement;
     const i64 upper = limited(i128 { fromHost(record.N_DNC_PAR, record.S_FACTOR) } + cMargin);
-    return Sequence().then(DCMD_clearError, drive).setLimits(drive, -cMargin, upper).error();
+    return Sequence().then(DCMD_clearError, drive).setLimits(drive, -cMargin, upper).result();
 }
 
 u32 setVelocity(u16 drive, const tsKRT88& record)
@@ -37,7 +37,7 @@ u32 setAcceleration(u16 drive, const tsKRT88& record)
     const i64 acceleration = fromHost(record.N_DNC_PAR, record.A_FACTOR);
     Sequence steps;
     steps.then(DCMD_clearError, drive).then(DCMD_setAcceleration, drive, acceleration);
-    return steps.then(DCMD_setDeceleration, drive, acceleration).error();
+    return steps.then(DCMD_setDeceleration, drive, acceleration).result();
 }
 
 // --- Positioning ---

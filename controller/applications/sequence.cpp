@@ -37,7 +37,7 @@ Sequence& Sequence::lineBy(i64 dx, i64 dy)
     return mayGoOn() ? thenUnasked(DCMD_doVectorRelative, cX, cY, dx, dy, 0).thenUnasked(waitForXAndY) : *this;
 }
 
-// Each motor is switched on while the other one is off, and finds its commutation without being held.
+// Each drive comes on once while the other one is off, and so without being held by it.
 Sequence& Sequence::turnOnPair(int master, int slave)
 {
     turnOn(master).pause(cSettle).turnOff(master).pause(cSettle);

@@ -8,7 +8,7 @@
 
 #include "drive.h"
 #include "machine.h"
-#include "realtime.h"
+#include "steps.h"
 
 #include <optional>
 
@@ -37,30 +37,30 @@ inline void waitForInput(int input, bool on)
 class Sequence
 {
 public:
-    Sequence() = default; // needs no enable
-    explicit Sequence(int enableInput, u32 error = 0) : mEnableInput(enableInput), mError(error) { }
-
-    u32 error() const { return mError; }
-    bool mayGoOn() const { return mError == 0 && (!mEnableInput || isOn(*mEnableInput)); }
-
-    template<typename Command, typename... Arguments>
-    Sequence& then(Command command, Arguments... arguments)
+    Sequence() : Sequence(std::nullopt) { } // needs no enable
+    explicit Sequence(std::optional<int> enableInput, u32 earlierResult = 0)
+        : mEnableInput(enableInput), mSteps(earlierResult)
     {
-        if (mayGoOn())
-            mError = static_cast<u32>(command(arguments...));
-        return *this;
+    }
+
+    u32 result() const { return mSteps.result(); }
+    bool mayGoOn() const { return !mSteps.hasFailed() && (!mEnableInput || isOn(*mEnableInput)); }
+
+    template<typename... Call>
+    Sequence& then(Call... call)
+    {
+        return mayGoOn() ? thenUnasked(call...) : *this;
     }
     // Also while the enable input is off.
-    template<typename Command, typename... Arguments>
-    Sequence& thenUnasked(Command command, Arguments... arguments)
+    template<typename... Call>
+    Sequence& thenUnasked(Call... call)
     {
-        if (mError == 0)
-            mError = static_cast<u32>(command(arguments...));
+        mSteps.then(call...);
         return *this;
     }
     Sequence& pause(int ms)
     {
-        RealTime::RT_sleepMS(ms);
+        mSteps.pause(ms);
         return *this;
     }
 
@@ -81,7 +81,7 @@ public:
 
 private:
     std::optional<int> mEnableInput;
-    u32 mError = 0;
+    Steps mSteps;
 };
 
 // A line returns when it has begun, and an arc when X has arrived.

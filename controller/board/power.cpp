@@ -37,11 +37,16 @@ constexpr struct {
 
 } // namespace
 
+bool isPowerOk()
+{
+    return (psPowerData->PowerFlagRegister & cFaults) == 0;
+}
+
 i32 PWR_getActualState()
 {
-    const u32 flags = psPowerData->PowerFlagRegister;
-    if ((flags & cFaults) == 0)
+    if (isPowerOk())
         return 0;
+    const u32 flags = psPowerData->PowerFlagRegister;
     for (const auto& entry : cCodes)
         if ((flags & entry.flag) != 0)
             return entry.code;

@@ -49,6 +49,25 @@ u32 number(u32 field)
     return field;
 }
 
+struct KnownObject {
+    u32 index;
+    const char* name;
+    u32 offset, bytes, dimensions;
+};
+
+template<typename Objects>
+void expectObjects(const Objects& objects, u32 block, std::initializer_list<KnownObject> known)
+{
+    for (const KnownObject& k : known) {
+        const NZor7Config::SObjectMapping mapping = objects.value(k.index);
+        EXPECT_EQ(mapping.name, QString::asprintf("[%04X]%s", k.index, k.name));
+        EXPECT_EQ(number(mapping.object.blockId), block) << k.name;
+        EXPECT_EQ(number(mapping.object.offset), k.offset) << k.name;
+        EXPECT_EQ(mapping.object.size * mapping.object.arrayLength, k.bytes) << k.name;
+        EXPECT_EQ(number(mapping.object.dimCount), k.dimensions) << k.name;
+    }
+}
+
 // Every row of the table must come out of the dictionary as it went in.
 template<size_t rows>
 int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem::Row (&table)[rows])
@@ -164,36 +183,47 @@ TEST_F(Export, DescribesTheScannerStageAsHostsKnowIt)
                                                                   "BrennaDictionary_V1.xml")[0]
                              .objects;
     EXPECT_EQ(objects.size(), without + 206);
-    const struct {
-        u32 index;
-        const char* name;
-        u32 offset, bytes, dimensions;
-    } known[] = {
-        { 0x3801, "PDO_SPT", 4, 160, 1 },
-        { 0x3802, "PDO_ACT", 164, 160, 1 },
-        { 0x3806, "CompensationTable", 1052, 1038, 1 },
-        { 0x1300, "ME_EX", 2090, 64, 1 },
-        { 0x1301, "ME_PG", 2154, 56, 1 },
-        { 0x1302, "ME_TR", 2210, 80, 1 },
-        { 0x1303, "ME_PA", 2290, 64, 1 },
-        { 0x1305, "FOCUS_DEBUG", 996, 2, 1 },
-        { 0x1306, "PixelResolution", 356, 8, 8 },
-        { 0x1307, "JC_PAR", 5782, 64, 1 },
-        { 0x1308, "JC_BUFFER", 5886, 1024, 1 },
-        { 0x1309, "JC_PG", 5846, 40, 1 },
-        { 0x1329, "result_2_high", 210, 2, 8 },
-        { 0x134F, "ME_CTRL_FLAGS", 2294, 1, 1 },
-        { 0x13A6, "ME_S", 3622, 8, 1 },
-        { 0x13AE, "ME_V", 4694, 1024, 1 },
-    };
-    for (const auto& k : known) {
-        const NZor7Config::SObjectMapping mapping = objects.value(k.index);
-        EXPECT_EQ(mapping.name, QString::asprintf("[%04X]%s", k.index, k.name));
-        EXPECT_EQ(number(mapping.object.blockId), 56u) << k.name;
-        EXPECT_EQ(number(mapping.object.offset), k.offset) << k.name;
-        EXPECT_EQ(mapping.object.size * mapping.object.arrayLength, k.bytes) << k.name;
-        EXPECT_EQ(number(mapping.object.dimCount), k.dimensions) << k.name;
-    }
+    expectObjects(objects, 56,
+                  {
+                      { 0x3801, "PDO_SPT", 4, 160, 1 },
+                      { 0x3802, "PDO_ACT", 164, 160, 1 },
+                      { 0x3806, "CompensationTable", 1052, 1038, 1 },
+                      { 0x1300, "ME_EX", 2090, 64, 1 },
+                      { 0x1301, "ME_PG", 2154, 56, 1 },
+                      { 0x1302, "ME_TR", 2210, 80, 1 },
+                      { 0x1303, "ME_PA", 2290, 64, 1 },
+                      { 0x1305, "FOCUS_DEBUG", 996, 2, 1 },
+                      { 0x1306, "PixelResolution", 356, 8, 8 },
+                      { 0x1307, "JC_PAR", 5782, 64, 1 },
+                      { 0x1308, "JC_BUFFER", 5886, 1024, 1 },
+                      { 0x1309, "JC_PG", 5846, 40, 1 },
+                      { 0x1329, "result_2_high", 210, 2, 8 },
+                      { 0x134F, "ME_CTRL_FLAGS", 2294, 1, 1 },
+                      { 0x13A6, "ME_S", 3622, 8, 1 },
+                      { 0x13AE, "ME_V", 4694, 1024, 1 },
+                  });
+}
+
+TEST_F(Export, DescribesTheApplicationsAsHostsKnowThem)
+{
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    const int without = std::exchange(NShMem::NrOfObjects, 0);
+    NCmdLine::sCmdLine.bNutrunner = NCmdLine::sCmdLine.bApplication = NCmdLine::sCmdLine.bKrt88 = true;
+    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
+    EXPECT_EQ(NShMem::NrOfObjects, without + 3 + 31 + 25);
+
+    const std::unique_ptr<ICZor7Config> reader(CZor7ConfigFactory::createObjectServerConfig(nullptr));
+    ASSERT_TRUE(reader->loadConfig(CCreateObjectDictionary::path("BrennaDictionary_V1.xml")));
+    const auto objects = reader->confData().value<NZor7Config::TMappingDictionaryMap>()[0].objects;
+    expectObjects(objects, 35, { { 0x2301, "runtime", 4, 8, 1 }, { 0x2302, "Section", 12, 4128, 8 } });
+    expectObjects(objects, 37,
+                  { { 0x2501, "State", 4, 2, 8 }, // a drive object has this index too
+                    { 0x250D, "gear_m_periode", 56, 8, 8 },
+                    { 0x251E, "n_steps_meander_y", 205, 4, 8 } });
+    expectObjects(objects, 52,
+                  { { 0x340F, "IMerker", 64, 1024, 8 },
+                    { 0x3410, "RMerker", 1088, 2048, 8 },
+                    { 0x3436, "SLAVE_ID", 3136, 1, 8 } });
 }
 
 TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)

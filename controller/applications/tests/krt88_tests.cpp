@@ -127,7 +127,7 @@ TEST_F(Cnc, MovesAGantryOnlyThroughItsMaster)
     EXPECT_EQ(command(2, CMD_Cal), 0u);
 
     const i32 skew = axis(1).position - axis(0).position; // homing measures it, and leaves it
-    for (const i32 target : { 30 * cMm, 10 * cMm }) { // the second time they are coupled already
+    for (const i32 target : { 30 * cMm, 10 * cMm }) {     // the second time they are coupled already
         ASSERT_EQ(command(0, CMD_Cal), 0u);
         EXPECT_EQ(calibration(0) & calibration(1), cCalibrated);
         EXPECT_EQ(command(0, CMD_Pos, target), 0u);

@@ -3,8 +3,6 @@
 
 #include "realtime.h"
 
-namespace NLxc40 {
-
 // Steps steps;
 // steps.then(DV::DCMD_turnOn, drive, 0).pause(10).then([&] { return moveTo(...); });
 // return steps.result();
@@ -13,6 +11,8 @@ namespace NLxc40 {
 class Steps
 {
 public:
+    explicit Steps(u32 earlierResult = 0) : mResult(earlierResult) { }
+
     template<typename Call, typename... Arguments>
     Steps& then(Call call, Arguments... arguments)
     {
@@ -30,7 +30,5 @@ public:
     bool hasFailed() const { return mResult != 0; }
 
 private:
-    u32 mResult = 0;
+    u32 mResult;
 };
-
-} // namespace NLxc40

@@ -1,0 +1,302 @@
+// The command-driven application: an operator or a PLC chooses a test with four inputs and starts it with a fifth.
+//
+//   eWaitPower -> eSwitchOn -> eWaitStart -> eExecute -> eFinished -> all drives to 0 -> eWaitStart
+//
+// Main drive d has its start input at 8d + 3 and its code at 8d + 4 to 8d + 7. Drives 1 to 3 are Y, Z and a fourth.
+#include "application.h"
+#include "drive_state_machine.h"
+#include "drivechecks.h"
+#include "figures.h"
+#include "homing.h"
+#include "log.h"
+#include "mathematics.h"
+#include "power.h"
+#include "taskframe.h"
+#include "vx2.h"
+
+namespace NApplication {
+
+namespace {
+
+using namespace DV;
+
+enum ECommandState : u16 { eSwitchOn = eRun, eWaitStart, eExecute, eFinished };
+enum ECode : u32 { eNothing, eToggle, eMove, eDrill, eArc, eGear, eDriveObjects, eVector, eSquare };
+
+constexpr u64 cTrace = NCmdLine::cDebugInformation;
+constexpr int cZ = 2;
+constexpr int cFourth = 3;
+constexpr int cCodeBits = 4;
+constexpr int cEchoOutput = 96;
+
+i64 nearestIncrements(i64 position)
+{
+    return wholeIncrements(position + cIncrement / 2);
+}
+
+u32 upperHalf(i64 value)
+{
+    return static_cast<u32>(wholeIncrements(value));
+}
+
+class CommandTask
+{
+public:
+    explicit CommandTask(tsAplData& app) : mApp(app), mDrive(app.Drive) { }
+
+    u16 drive() const { return mDrive; }
+    u16 step(u16 state); // gives the next one
+
+private:
+    int startInput() const { return 8 * mDrive + 3; }
+    int repeatInput() const { return 8 * mDrive + 7; }
+    u32 code() const { return NMachine::MCMD_getInput(8 * mDrive + 4, cCodeBits); }
+    Sequence whileStarted() const { return Sequence(startInput(), mError); }
+
+    void switchOn();
+    u16 finish();
+    u16 execute(TG::tsDriveData& data);
+    u16 repeatUnlessFailed() const;
+
+    u16 toggle(const TG::tsDriveData& data);
+    u16 move(const TG::tsDriveData& data);
+    void drill();
+    void arc();
+    void gear();
+    u32 setGears(int mode) const;
+    void useDriveObjects();
+    void square();
+
+    tsAplData& mApp;
+    const u16 mDrive;
+    u32 mError = 0;
+    bool mIsFresh = true; // the endless move of this command hasn't been started
+};
+
+// --- States ---
+
+u16 CommandTask::step(u16 state)
+{
+    switch (state) {
+    case eWaitPower:
+        tracePowerOk();
+        mIsFresh = true;
+        return eSwitchOn;
+    case eSwitchOn:
+        if (!NPower::isPowerOk())
+            return eWaitPower;
+        switchOn();
+        return eWaitStart;
+    case eWaitStart:
+        return isOn(startInput()) ? eExecute : eWaitStart;
+    case eExecute:
+        if (DCMD_isDriveOk(mDrive) != 0) {
+            Log::trace(cTrace, "\nI: APPLICATION, not operation ok");
+            return eSwitchOn;
+        }
+        return isOn(startInput()) ? execute(*TG::getDriveDataPointer(mDrive)) : u16 { eFinished };
+    case eFinished:
+        return finish();
+    default:
+        return state;
+    }
+}
+
+void CommandTask::switchOn()
+{
+    Log::trace(cTrace, "\nI: APPLICATION, drive: %x ready", mDrive);
+    const int drives[] = { mDrive, cY, cZ, cFourth };
+    u32 result = 0;
+    for (const int drive : drives)
+        result = DCMD_turnOn(drive);
+    Log::trace(cTrace, "\nI: APPLICATION, Turn On: %x ", result);
+    RealTime::RT_sleepMS(50);
+
+    for (int role = cX; role <= cFourth; ++role)
+        if (const u32 error = DCMD_doHoming(drives[role]))
+            Log::trace(cTrace, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
+    for (int drive = cX; drive <= cFourth; ++drive)
+        mError = DCMD_goPosition(drive, 0, 0);
+    Log::trace(cTrace, "\nI: APPLICATION, wait command");
+}
+
+u16 CommandTask::finish()
+{
+    mIsFresh = true;
+    if (!NPower::isPowerOk())
+        return eWaitPower;
+    if (isOn(startInput()))
+        return eFinished;
+    Log::trace(cTrace, "\nI: APPLICATION, no cmd");
+    for (int drive = cX; drive <= cFourth; ++drive)
+        DCMD_goPosition(drive, 0, 0);
+    return eWaitStart;
+}
+
+u16 CommandTask::execute(TG::tsDriveData& data)
+{
+    NMachine::MCMD_setOutput(cEchoOutput, code(), cCodeBits);
+    if (data.DriveError != 0)
+        data.DriveError = 0;
+    switch (code()) {
+    case eNothing:
+        Log::trace(cTrace, "\nI: APPLICATION, cmd: 0, drive: %x", mDrive);
+        return eFinished;
+    case eToggle:
+        return toggle(data);
+    case eMove:
+        return move(data);
+    case eDrill:
+        drill();
+        return eExecute;
+    case eArc:
+        arc();
+        return eFinished;
+    case eGear:
+        gear();
+        return eFinished;
+    case eDriveObjects:
+        useDriveObjects();
+        return eFinished;
+    case eVector:
+        mError = whileStarted().lineBy(mApp.ds_master, mApp.ds_slave).result();
+        return eFinished;
+    case eSquare:
+        square();
+        return isOn(repeatInput()) ? eExecute : eFinished;
+    default:
+        data.pg_v_dest = 0;
+        return eFinished;
+    }
+}
+
+u16 CommandTask::repeatUnlessFailed() const
+{
+    if (mError == 0)
+        return eExecute;
+    Log::trace(cTrace, "\nI: APPLICATION, Result: %x", mError);
+    return eFinished;
+}
+
+// --- Commands ---
+
+u16 CommandTask::toggle(const TG::tsDriveData& data)
+{
+    Log::trace(cTrace, "\nI: APPLICATION, cmd: 1 (POS), drive: %x", mDrive);
+    const i64 farEnd = mApp.s_dest;
+    mError = DCMD_goPosition(mDrive, data.pg_s_dest != farEnd ? farEnd : 0, 0);
+    Log::trace(cTrace, "\nI: APPLICATION, Position: %x, Result: %x", upperHalf(data.pg_s_dest), mError);
+    return repeatUnlessFailed();
+}
+
+u16 CommandTask::move(const TG::tsDriveData& data)
+{
+    Log::trace(cTrace, "\nI: APPLICATION, cmd: 2 (MOVE), drive: %x", mDrive);
+    const i64 velocity = mApp.v_dest;
+    if (data.pg_v_dest != velocity || mIsFresh) {
+        mError = DCMD_doMove(mDrive, velocity);
+        Log::trace(cTrace, "\nI: APPLICATION, Velocity: %x, Result: %x", upperHalf(velocity), mError);
+    }
+    mIsFresh = false;
+    const u16 next = repeatUnlessFailed();
+    return data.DriveError != 0 ? u16 { eFinished } : next;
+}
+
+void CommandTask::drill()
+{
+    Log::trace(cTrace, "\nI: APPLICATION, cmd: 3, drive: %x", mDrive);
+    DCMD_goPosition(mDrive, 0, 0);
+    mError = DCMD_goPosition(cY, 0, 0);
+    Sequence steps = whileStarted();
+    drillPattern(steps, mDrive, [](Sequence& hole) { hole.goTo(cZ, paAplData->s_depth).goTo(cZ, 0); });
+    for (const int drive : { cZ, int { mDrive }, cY }) // the start input may have gone while the drill was down
+        steps.thenUnasked(DCMD_goPosition, drive, 0, 0);
+    mError = steps.result();
+}
+
+// The axes stay at the end of the arc until the start input is released.
+void CommandTask::arc()
+{
+    Log::trace(cTrace, "\nI: APPLICATION, cmd: 4, arc");
+    const i64 startTime = RealTime::RT_getTimeNS();
+    const u32 result = doArc(mApp.s_diameter, cX, 0);
+    Log::trace(cTrace, "\nI: APPLICATION, result: %x", result);
+    mError = waitForXAndY();
+    mApp.runtime = RealTime::RT_getTimeNS() - startTime;
+
+    waitForInput(startInput(), false);
+    Log::trace(cTrace, "\nI: APPLICATION, vector");
+    mError = Sequence(std::nullopt, mError).line(0, 0).result();
+    waitForInput(startInput(), true);
+    Log::trace(cTrace, "\nI: APPLICATION, ende");
+}
+
+void CommandTask::gear()
+{
+    Sequence steps(std::nullopt, setGears(1));
+    while (isOn(startInput())) {
+        if (steps.goTo(cX, mApp.s_dest).goTo(cX, 0).result() != 0)
+            RealTime::RT_waitNextNRTCycle();
+    }
+    mError = setGears(0);
+}
+
+// Y follows X, and Z at half the ratio. The result is that of Z.
+u32 CommandTask::setGears(int mode) const
+{
+    const i64 master = nearestIncrements(mApp.gear_m_periode);
+    DCMD_setGearMode(mode, cY, 0, cX, 0, master, nearestIncrements(mApp.gear_s_periode), 0.0);
+    return DCMD_setGearMode(mode, cZ, 0, cX, 0, master, nearestIncrements(mApp.gear_s_periode / 2), 0.0);
+}
+
+void CommandTask::useDriveObjects()
+{
+    using namespace NDriveStateMachine;
+    constexpr u16 cObjectPosition = 143;
+    constexpr u16 cObjectError = 69;
+    constexpr struct {
+        int input;
+        ECommand command;
+    } cButtons[] = {
+        { 60, eDC_evShutDown }, { 61, eDC_evSwitchOn }, { 62, eDC_evEnableOperation }, { 63, eDC_evFaultReset }
+    };
+
+    Log::trace(cTrace, "\nI: APPLICATION, read obj");
+    u32 value = 0;
+    const u32 result = NVX2::getVX2Object(cX, cObjectPosition, value);
+    Log::trace(cTrace, "\nI: APPLICATION, Position: %x,  result: %x", value, result);
+    mError = NVX2::getVX2Object(cFourth, cObjectError, value);
+    Log::trace(cTrace, "\nI: APPLICATION, Error: %x, result: %x", value, mError);
+    for (const auto& button : cButtons)
+        if (isOn(button.input))
+            mError = VX2_doStateMachineCmd(cX, button.command, 0);
+}
+
+void CommandTask::square()
+{
+    const i64 a = mApp.ds_master;
+    const i64 b = mApp.ds_slave;
+    mError = whileStarted().lineBy(a, b).lineBy(b, -a).lineBy(-a, -b).lineBy(-b, a).result();
+}
+
+} // namespace
+
+void ApplicationThread(void* block)
+{
+    tsAplData& app = *static_cast<tsAplData*>(block);
+    CommandTask task(app);
+    traceStart("I: APPLICATION, starting application", block, task.drive());
+    TaskFrame::Style style;
+    style.drive = task.drive();
+    style.needsStartInput = false;
+    style.hasHeartbeat = true;
+    TaskFrame frame(app, style);
+    for (;;) {
+        const u16 state = frame.nextPass();
+        const u16 next = task.step(state);
+        if (next != state) // else what a host has written meanwhile stays
+            app.State = next;
+    }
+}
+
+} // namespace NApplication

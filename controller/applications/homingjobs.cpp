@@ -1,0 +1,83 @@
+#include "homingjobs.h"
+
+#include "errorcodes.h"
+#include "log.h"
+#include "moduletasks.h"
+#include "taskframe.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace NApplication {
+
+namespace {
+
+constexpr int cSettle = 10; // ms between the steps
+constexpr int cPoll = 1000; // ms
+
+struct tsCalibrationTask {
+    int slot;
+    Axis axis;
+    std::atomic<bool> isRunning;
+    u32 result;
+};
+tsCalibrationTask asMyTaskList[4]; // by the number of the master
+
+void TA_Calibrate(void* itsJob)
+{
+    tsCalibrationTask& job = *static_cast<tsCalibrationTask*>(itsJob);
+    const int drive = job.axis.master;
+    Log::trace(cDebugHoming, "\nI: APPLICATION, calibration task starting, drive: %x", drive);
+    Sequence steps = drive != job.axis.slave ? startGantry(job.axis) : Sequence().turnOn(drive);
+    steps.pause(cSettle).home(drive).pause(cSettle).goTo(drive, 0);
+    if (drive == job.axis.slave)
+        steps.pause(cSettle);
+    Log::trace(cDebugHoming, "\nI: APPLICATION, homing drive: %x, result: %x", drive, steps.result());
+    job.result = steps.result();
+    job.isRunning = false;
+    for (;;) // keeps its slot until the starter deletes it: else that might hit the next task there
+        RealTime::RT_sleepMS(1);
+}
+
+void start(Axis axis)
+{
+    tsCalibrationTask& job = asMyTaskList[axis.master];
+    char name[] = "TA_C0";
+    name[4] = static_cast<char>('0' + axis.master);
+    job.axis = axis;
+    job.result = eERR_TaskCreate;
+    job.isRunning = true;
+    job.slot = RealTime::startModuleTask(name, TA_Calibrate, &job);
+    if (job.slot == 0)
+        job.isRunning = false;
+}
+
+} // namespace
+
+u32 homeTogether(std::initializer_list<Axis> axes)
+{
+    std::for_each(axes.begin(), axes.end(), start);
+    while (
+        std::any_of(axes.begin(), axes.end(), [](Axis axis) -> bool { return asMyTaskList[axis.master].isRunning; })) {
+        RealTime::RT_waitNextNRTCycle();
+        RealTime::RT_sleepMS(cPoll);
+    }
+    u32 error = 0;
+    for (const Axis axis : axes) {
+        const tsCalibrationTask& job = asMyTaskList[axis.master];
+        RealTime::RT_deleteThread(job.slot);
+        if (error == 0)
+            error = job.result;
+    }
+    return error;
+}
+
+Sequence startGantry(Axis gantry)
+{
+    const auto [master, slave] = gantry;
+    Sequence steps;
+    steps.turnOff(master).turnOff(slave).then(DV::DCMD_setGantryMode, DV::eGantry_SwitchOff, master, slave);
+    return steps.turnOnPair(master, slave).couplePair(master, slave);
+}
+
+} // namespace NApplication

@@ -1,0 +1,71 @@
+#include "taskframe.h"
+
+#include "application.h"
+#include "log.h"
+#include "power.h"
+#include "sequence.h"
+#include "target.h"
+
+#include <cstdint>
+
+namespace NApplication {
+
+TaskFrame::TaskFrame(tsAplData& app, const Style& style) : mApp(app), mStyle(style)
+{
+    while (TG::psMachineData->MachineState == 0) {
+        countPass(2);
+        RealTime::RT_sleepMS(mStyle.machinePollMs);
+    }
+    mApp.State = eWaitParameters;
+    Log::trace(mStyle.loopText, "\nI: APPLICATION, starting application loop");
+}
+
+u16 TaskFrame::nextPass()
+{
+    for (;;) {
+        RealTime::RT_waitNextNRTCycle();
+        countPass(1);
+        const u16 state = mApp.State;
+        if (isTasksTurn(state))
+            return state;
+    }
+}
+
+void TaskFrame::countPass(int count)
+{
+    TG::psMachineData->runtime_application += count;
+    if (mStyle.hasHeartbeat)
+        mHeartbeat.tick();
+}
+
+bool TaskFrame::isTasksTurn(u16 state)
+{
+    const bool hasParameters = TG::psMachineData->Paramized != 0;
+    if (state == eWaitParameters && hasParameters) {
+        if (mStyle.drive)
+            Log::trace(mStyle.parameterText, "\nI: APPLICATION, drive: %x paramized", *mStyle.drive);
+        else
+            Log::trace(mStyle.parameterText, "\nI: APPLICATION, paramized");
+        setParameter();
+        mApp.State = eWaitPower;
+    }
+    if (state != eWaitPower)
+        return state > eWaitPower;
+    if (!hasParameters)
+        mApp.State = eWaitParameters;
+    return hasParameters && NPower::isPowerOk() && (!mStyle.needsStartInput || isOn(cStartInput));
+}
+
+void traceStart(const char* start, const void* argument, int drive)
+{
+    const auto low = [](const void* pointer) { return static_cast<u32>(reinterpret_cast<std::uintptr_t>(pointer)); };
+    Log::trace(NCmdLine::cDebugInformation, "\n%s task[%x][%x], Drive: %x", start, low(paAplData), low(argument),
+               drive);
+}
+
+void tracePowerOk(u64 groups)
+{
+    Log::trace(groups, "\nI: APPLICATION, power ok");
+}
+
+} // namespace NApplication

@@ -1,0 +1,156 @@
+// Three tests for a new machine: one axis to and fro, the same with a gantry, and drilling with two spindles.
+// After an error none of them moves until it has switched on again.
+#include "application.h"
+#include "figures.h"
+#include "homingjobs.h"
+#include "log.h"
+#include "taskframe.h"
+
+namespace NApplication {
+
+namespace {
+
+using namespace DV;
+using NCmdLine::cDebugInformation;
+
+constexpr int cRest = 100; // ms at each end of a stroke
+
+void traceOn(int drive, u32 result)
+{
+    Log::trace(cDebugInformation, "\nI: APPLICATION, On Drive: %x, result: %x", drive, result);
+}
+
+void traceHoming(int drive, u32 result)
+{
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Homeing Drive: %x, result: %x", drive, result);
+}
+
+// --- Gantry ---
+
+constexpr Axis cGantry { 1, 2 };
+
+Sequence homeGantry()
+{
+    Log::trace(cDebugFrame, "\nI: APPLICATION, calibration task starting, drive: %x", cGantry.master);
+    Sequence steps = startGantry(cGantry);
+    steps.pause(100).home(cGantry.master).pause(10);
+    Log::trace(cDebugFrame, "\nI: APPLICATION, homing drive: %x, result: %x", cGantry.master, steps.result());
+    Log::trace(cDebugInformation, "\nI: APPLICATION, fertig: %x", steps.result());
+    traceOn(cGantry.master, steps.result());
+    return steps;
+}
+
+// --- Drilling ---
+
+constexpr int cSpindles[] = { 2, 3 };
+constexpr int cRestartInput = 58;
+constexpr int cDrillInput = 59;
+
+u32 homeOneByOne() // the last error
+{
+    u32 error = 0;
+    for (const int drive : { cX, cY, cSpindles[0], cSpindles[1] }) {
+        Sequence steps;
+        if (steps.turnOn(drive).result() != 0)
+            traceOn(drive, error = steps.result());
+        else if (steps.home(drive).result() != 0)
+            traceHoming(drive, error = steps.result());
+    }
+    return error;
+}
+
+void drillWithBothSpindles(Sequence& steps)
+{
+    for (const i64 depth : { i64 { paAplData->s_depth }, i64 { 0 } }) {
+        for (const int spindle : cSpindles)
+            steps.then(DCMD_startPositioning, spindle, depth, 0);
+        for (const int spindle : cSpindles)
+            steps.then(DCMD_waitInPosition, spindle);
+    }
+}
+
+u32 drill(u32 error)
+{
+    Sequence steps(cDrillInput, error);
+    steps.goTo(cX, 0).goTo(cY, 0);
+    for (const int spindle : cSpindles)
+        steps.thenUnasked(DCMD_goPosition, spindle, 0, 0);
+    drillPattern(steps, cX, drillWithBothSpindles);
+
+    // The enable may have gone while the drills were down: they come out before X and Y go home.
+    for (const int spindle : cSpindles)
+        steps.thenUnasked(DCMD_waitInPosition, spindle);
+    for (const int drive : { cSpindles[0], cSpindles[1], cX, cY })
+        steps.thenUnasked(DCMD_goPosition, drive, 0, 0);
+    return steps.result();
+}
+
+} // namespace
+
+void SingleAxisApplicationThread(void* block)
+{
+    tsAplData& app = *static_cast<tsAplData*>(block);
+    const int drive = NCmdLine::sCmdLine.ApplicationSelection;
+    traceStart("LI, APPLICATION, starting single axis test application", block, drive);
+    TaskFrame frame(app, {});
+    for (Sequence steps;;) {
+        const u16 state = frame.nextPass();
+        if (state == eWaitPower) {
+            tracePowerOk();
+            steps = {};
+            traceOn(drive, steps.turnOn(drive).result());
+            traceHoming(drive, steps.home(drive).result());
+            waitForInput(cStartInput, false);
+            app.State = eRun;
+        } else if (state == eRun) {
+            if (isOn(cStartInput))
+                steps.goTo(drive, 0).pause(cRest).goTo(drive, app.ds_master).pause(cRest);
+            steps.goTo(drive, 0);
+        }
+    }
+}
+
+// It homes at every press of the start input, until a host sets eRun.
+void GantryAxisApplicationThread(void* block)
+{
+    tsAplData& app = *static_cast<tsAplData*>(block);
+    traceStart("I: APPLICATION, starting test application", block, cGantry.master);
+    TaskFrame frame(app, {});
+    for (Sequence steps;;) {
+        const u16 state = frame.nextPass();
+        if (state == eWaitPower) {
+            tracePowerOk();
+            steps = homeGantry();
+            waitForInput(cStartInput, false);
+        } else if (state == eRun && isOn(cStartInput)) {
+            steps.goTo(cGantry.master, app.ds_master).pause(cRest).goTo(cGantry.master, 0).pause(cRest);
+        }
+    }
+}
+
+void DrillApplicationThread(void* block)
+{
+    tsAplData& app = *static_cast<tsAplData*>(block);
+    traceStart("I: APPLICATION, starting drilling application", block, app.Drive);
+    TaskFrame::Style style;
+    style.needsStartInput = false;
+    style.hasHeartbeat = true;
+    TaskFrame frame(app, style);
+    for (u32 error = 0;;) {
+        const u16 state = frame.nextPass();
+        if (state == eWaitPower) {
+            tracePowerOk();
+            error = homeOneByOne();
+            app.State = eRun;
+        } else if (state == eRun) {
+            if (isOn(cDrillInput))
+                error = drill(error);
+            if (isOn(cRestartInput)) {
+                waitForInput(cRestartInput, false);
+                app.State = eWaitPower;
+            }
+        }
+    }
+}
+
+} // namespace NApplication

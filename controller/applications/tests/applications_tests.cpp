@@ -1,0 +1,475 @@
+// The built-in applications on the simulated machine, with the test as the operator at the panel.
+#include "SimulatedMachine.h"
+#include "application.h"
+#include "drive.h"
+#include "errorcodes.h"
+#include "moduletasks.h"
+#include "nutrunner.h"
+#include "realtime.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+
+using namespace NApplication;
+using Machine::axis;
+using Machine::cSecond;
+using Machine::drive;
+using Machine::runCycles;
+using Machine::runUntil;
+
+namespace {
+
+constexpr int cMm = 10'000;
+constexpr int cStart = 1;
+constexpr int cPatience = 300 * cSecond;
+
+void setInput(int input, bool on)
+{
+    const u32 mask = 1U << input % 32;
+    std::atomic<u32>& word = board_panel().inputs[input / 32];
+    word = on ? word | mask : word & ~mask;
+}
+
+template<typename T>
+void setApplicationParameter(const char* key, T value)
+{
+    Machine::setParameter("PARAMETER", key, value, "application.xml");
+}
+
+tsAplData& app()
+{
+    return *paAplData;
+}
+
+bool reachesState(int state)
+{
+    return runUntil([=] { return app().State == state; });
+}
+
+double millimetres(int number) // of the set point, to the µm
+{
+    return std::round(static_cast<double>(drive(number).sg_s_out) / 0x1p32 / 10) / 1000;
+}
+
+using Place = std::array<double, 2>;
+using Places = std::vector<Place>;
+
+// Watches every cycle what the tool does.
+struct Witness {
+    int z = 2;
+    Places plunges;  // where it went down
+    Places stops;    // where X and Y came to rest
+    int clashes = 0; // cycles in which Z moved together with X or Y
+    int drags = 0;   // cycles in which X or Y moved with the tool down
+
+    template<typename Condition>
+    bool watchUntil(Condition hasHappened)
+    {
+        return runUntil([&] { return look(), hasHappened(); }, cPatience);
+    }
+    bool watchUntilHome(size_t plungeCount)
+    {
+        return watchUntil([&] { return plunges.size() >= plungeCount && isHome(); });
+    }
+    void watchFor(int cycles)
+    {
+        watchUntil([&] { return cycles-- == 0; });
+    }
+    bool isHome() const { return !mWasTravelling && !mWasDown && Place { millimetres(0), millimetres(1) } == Place {}; }
+
+private:
+    void look()
+    {
+        const auto isMoving = [](int number) { return drive(number).sg_function == TG::SG_STATE_Pos; };
+        const bool isTravelling = isMoving(0) || isMoving(1);
+        const bool isDown = drive(z).sg_s_out != 0;
+        if (isDown && !mWasDown)
+            plunges.push_back({ millimetres(0), millimetres(1) });
+        const Place place { millimetres(0), millimetres(1) };
+        if (mWasTravelling && !isTravelling)
+            stops.push_back(place);
+        clashes += isTravelling && isMoving(z);
+        drags += isTravelling && isDown;
+        mWasTravelling = isTravelling;
+        mWasDown = isDown;
+    }
+
+    bool mWasTravelling = false;
+    bool mWasDown = false;
+};
+
+struct Application : testing::Test {
+    // A big and fast machine.
+    static void start(int mode)
+    {
+        for (int number = 0; number < 4; ++number) {
+            const std::pair<const char*, double> values[] = { { "ip_s_limit_n", -200 },
+                                                              { "ip_s_limit_p", 700 },
+                                                              { "ip_v_spt", 0.4 },
+                                                              { "ip_a_spt", 8 },
+                                                              { "ip_j_spt", 2 } };
+            CParamFile file;
+            Machine::makeFolders();
+            file.openParamFile(true, "user.xml", true);
+            for (const auto& [key, value] : values)
+                file.setValue(QString("Drive%1").arg(number), key, value, false, 1.0);
+            axis(number).positiveSwitch = 800 * cMm;
+        }
+        board_panel().inputs[0] = 1;
+        board_panel().inputs[1] = 0;
+        Machine::start({ "-demo", "-m", std::to_string(mode) });
+    }
+    static void pressStart() // for as long as homing takes
+    {
+        ASSERT_TRUE(reachesState(eWaitPower));
+        setInput(cStart, true);
+        runCycles(10);
+        setInput(cStart, false);
+    }
+    static void startAndHome(int mode)
+    {
+        start(mode);
+        pressStart();
+        ASSERT_TRUE(reachesState(eRun));
+    }
+    void TearDown() override
+    {
+        EXPECT_EQ(Machine::jumps(), 0u);
+        EXPECT_EQ(tool.clashes, 0);
+    }
+
+    Witness tool;
+};
+
+Places drillingPattern() // with holes 2.54 mm apart
+{
+    Places holes;
+    for (int pass = 0; pass < 10; ++pass)
+        for (int hole = 1; hole < 20; ++hole)
+            holes.push_back({ std::min(hole, 20 - hole) * 2540 / 1000.0, hole > 10 ? 5.08 : 0 });
+    return holes;
+}
+
+} // namespace
+
+// --- The module ---
+
+TEST_F(Application, CompletesItsFilesAndStartsNoTaskForAModeWithoutAProgram)
+{
+    setApplicationParameter("v_dest", 0.1);
+    start(5);
+    EXPECT_NEAR(static_cast<double>(app().v_feed) / 0x1p32, 500, 1e-6); // its default is v_dest
+    EXPECT_EQ(Init_ApplicationParameter(), 0u);
+    EXPECT_EQ(loadParameter(), 0u);
+    EXPECT_EQ(+app().State, 0);
+}
+
+TEST_F(Application, SwitchesOnOnlyWithParametersAndPower)
+{
+    start(0);
+    ASSERT_TRUE(reachesState(eWaitPower));
+    TG::psMachineData->Paramized = 0;
+    ASSERT_TRUE(reachesState(eWaitParameters));
+    drive(0).pg_v_spt = 0;
+    TG::psPowerData->PowerFlagRegister = TG::cPFR_PowerOff;
+    TG::psMachineData->Paramized = 1;
+    setInput(cStart, true);
+    runCycles(cSecond);
+    EXPECT_NE(+drive(0).pg_v_spt, 0);
+    EXPECT_NE(DV::DCMD_isDriveOk(0), 0u);
+
+    TG::psPowerData->PowerFlagRegister = 0;
+    EXPECT_TRUE(runUntil([] { return DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }));
+    runCycles(cSecond);
+    EXPECT_EQ(+app().State, eWaitPower); // until the input is released
+}
+
+// --- Tests of a machine ---
+
+TEST_F(Application, MovesASingleAxisToAndFro)
+{
+    startAndHome(1);
+    setInput(cStart, true);
+    ASSERT_TRUE(tool.watchUntil([&] { return tool.stops.size() == 5; }));
+    setInput(cStart, false);
+    tool.watchFor(cSecond);
+    EXPECT_EQ(millimetres(1), 0);
+    EXPECT_GE(std::count(tool.stops.begin(), tool.stops.end(), Place { 0, 1 }), 2);
+}
+
+TEST_F(Application, MovesAGantryOnceTheHostHasSaidSo)
+{
+    start(10);
+    pressStart();
+    ASSERT_TRUE(runUntil([] { return DV::DCMD_isFlagSet(2, TG::cDFR_IsCalibrated | TG::cDFR_Gantry); }));
+    runCycles(cSecond);
+    EXPECT_EQ(+app().State, eWaitPower);
+    app().State = eRun;
+    setInput(cStart, true);
+    for (const double end : { 1.0, 0.0, 1.0 })
+        EXPECT_TRUE(runUntil([=] { return millimetres(1) == end && millimetres(2) == end; }));
+}
+
+TEST_F(Application, DrillsItsPatternWithTwoSpindles)
+{
+    constexpr int cRestart = 58, cEnable = 59;
+    start(9);
+    ASSERT_TRUE(reachesState(eRun));
+    setInput(cEnable, true);
+    ASSERT_TRUE(runUntil([] { return millimetres(3) == 0; })); // from where homing has left them
+    ASSERT_TRUE(tool.watchUntilHome(190));
+    EXPECT_EQ(tool.plunges, drillingPattern());
+
+    ASSERT_TRUE(tool.watchUntil([] { return millimetres(3) > 1; }));
+    setInput(cEnable, false);
+    ASSERT_TRUE(tool.watchUntilHome(0));
+    EXPECT_EQ(tool.drags, 0);
+
+    setInput(cRestart, true);
+    runCycles(cSecond);
+    setInput(cRestart, false);
+    EXPECT_TRUE(runUntil([] { return !DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }));
+}
+
+// --- Commands by inputs ---
+
+namespace {
+
+struct Commands : Application {
+    static constexpr int cGo = 3;
+    static constexpr int cWaitStart = 4, cFinished = 6;
+
+    static void switchOn()
+    {
+        start(8);
+        ASSERT_TRUE(reachesState(cWaitStart));
+    }
+    void give(u32 code)
+    {
+        tool.stops.clear();
+        board_panel().inputs[0] = 1 | 1 << cGo | code << 4;
+    }
+    bool release()
+    {
+        setInput(cGo, false);
+        return tool.watchUntil([] { return app().State == cWaitStart; }) && tool.isHome();
+    }
+    bool stopsTimes(size_t count)
+    {
+        return tool.watchUntil([&] { return tool.stops.size() == count; });
+    }
+};
+
+} // namespace
+
+TEST_F(Commands, TogglesMovesAndDrills)
+{
+    setApplicationParameter("v_dest", 0.01);
+    switchOn();
+    give(1);
+    ASSERT_TRUE(stopsTimes(3));
+    EXPECT_EQ(tool.stops, (Places { { 2.54, 0 }, { 0, 0 }, { 2.54, 0 } }));
+    EXPECT_EQ(board_panel().outputs[3] & 0xF, 1u);
+    EXPECT_TRUE(release());
+
+    give(3);
+    ASSERT_TRUE(tool.watchUntilHome(190));
+    EXPECT_EQ(tool.plunges, drillingPattern());
+    ASSERT_TRUE(tool.watchUntil([] { return millimetres(2) > 1; }));
+    EXPECT_TRUE(release());
+    EXPECT_EQ(tool.drags, 0);
+
+    give(2);
+    runCycles(2 * cSecond);
+    EXPECT_NEAR(millimetres(0), 20, 0.1);
+    setInput(cGo, false);
+    ASSERT_TRUE(reachesState(cWaitStart));
+    runCycles(10);
+    EXPECT_EQ(+drive(0).sg_v_out, 0);
+}
+
+TEST_F(Commands, EndsEachLineBeforeTheNext)
+{
+    setApplicationParameter("phi_end", i64 { 180 });
+    switchOn();
+    give(7);
+    ASSERT_TRUE(tool.watchUntil([] { return app().State == cFinished; }));
+    EXPECT_EQ(tool.stops, (Places { { 1, 0.5 } }));
+    EXPECT_TRUE(release());
+
+    give(8);
+    ASSERT_TRUE(stopsTimes(5));
+    EXPECT_EQ(tool.stops, (Places { { 1, 0.5 }, { 1.5, -0.5 }, { 0.5, -1 }, { 0, 0 }, { 1, 0.5 } }));
+    EXPECT_TRUE(release());
+
+    give(4);
+    tool.watchFor(cSecond);
+    EXPECT_EQ(tool.stops, (Places { { -13.107, 0 } }));
+    EXPECT_NEAR(static_cast<double>(app().runtime), 0.15e9, 0.1e9);
+    setInput(cGo, false);
+    EXPECT_TRUE(tool.watchUntilHome(0));
+}
+
+TEST_F(Commands, GearsTwoAxesToTheFirst)
+{
+    setApplicationParameter("s_dest", 8.0);
+    switchOn();
+    give(5);
+    ASSERT_TRUE(runUntil([] { return millimetres(0) == 8; }));
+    EXPECT_EQ(millimetres(1), 1);
+    EXPECT_EQ(millimetres(2), 0.5);
+    setInput(cGo, false);
+    ASSERT_TRUE(reachesState(cWaitStart));
+    give(1);
+    ASSERT_TRUE(runUntil([] { return millimetres(0) == 8; }));
+    EXPECT_EQ(millimetres(1), 0);
+}
+
+TEST_F(Commands, SwitchesOnAgainWhenTheMainDriveIsOff)
+{
+    switchOn();
+    setInput(60, true); // shut down
+    give(6);
+    ASSERT_TRUE(reachesState(cFinished));
+    EXPECT_NE(DV::DCMD_isDriveOk(0), 0u);
+    setInput(cGo, false);
+    ASSERT_TRUE(reachesState(cWaitStart));
+    give(1);
+    EXPECT_TRUE(runUntil([] { return millimetres(0) == 2.54 && app().State > cWaitStart; }, cPatience));
+}
+
+// --- Machines ---
+
+TEST_F(Application, RoutsTheProgramsOfHarlo1)
+{
+    setApplicationParameter("n_steps_x", 2u);
+    startAndHome(12);
+    setInput(cStart, true);
+    ASSERT_TRUE(tool.watchUntilHome(6));
+    setInput(cStart, false);
+    EXPECT_EQ(
+        tool.plunges,
+        (Places { { 100, 200 }, { 102.54, 200 }, { 102.54, 205.08 }, { 100, 205.08 }, { 100, 200 }, { 100, 200 } }));
+    EXPECT_EQ(Places(tool.stops.end() - 5, tool.stops.end()),
+              (Places { { 200, 300 }, { 300, 200 }, { 200, 100 }, { 100, 200 }, { 0, 0 } }));
+
+    tool.plunges.clear();
+    setInput(2, true);
+    ASSERT_TRUE(tool.watchUntilHome(7));
+    EXPECT_EQ(
+        tool.plunges,
+        (Places { { 100, 100 }, { 200, 100 }, { 100, 200 }, { 200, 200 }, { 100, 300 }, { 200, 300 }, { 350, 175 } }));
+}
+
+TEST_F(Application, RoutsTheProgramsOfPenvikWithItsGantry)
+{
+    setApplicationParameter("n_steps_x", 1u);
+    startAndHome(11);
+    tool.z = 3;
+    const int skew = axis(2).position - axis(1).position;
+    setInput(cStart, true);
+    ASSERT_TRUE(tool.watchUntilHome(4));
+    setInput(cStart, false);
+    EXPECT_EQ(tool.plunges, (Places { { 200, 200 }, { 200, 205.08 }, { 200, 210.16 }, { 200, 210.16 } }));
+    EXPECT_EQ(Places(tool.stops.end() - 5, tool.stops.end()),
+              (Places { { 300, 300 }, { 400, 200 }, { 300, 100 }, { 200, 200 }, { 0, 0 } }));
+
+    tool.plunges.clear();
+    setInput(2, true);
+    ASSERT_TRUE(tool.watchUntil([&] { return tool.plunges.size() == 18; }));
+    EXPECT_EQ(tool.plunges.back(), (Place { 600, 300 }));
+    EXPECT_NEAR(axis(2).position - axis(1).position, skew, 1);
+    ASSERT_TRUE(tool.watchUntilHome(19));
+    EXPECT_EQ(tool.plunges.back(), (Place { 325, 175 }));
+}
+
+namespace {
+
+struct Meander : Application {
+    Places run(int mode)
+    {
+        setApplicationParameter("ds_meander_y", 5.0);
+        setApplicationParameter("n_steps_meander_y", 2u);
+        startAndHome(mode);
+        setInput(cStart, true);
+        EXPECT_TRUE(tool.watchUntilHome(1));
+        EXPECT_EQ(tool.plunges, (Places { { 20, 20 } }));
+        return tool.stops;
+    }
+};
+
+} // namespace
+
+TEST_F(Meander, Harlo2ComesAndGoesAxisByAxis)
+{
+    EXPECT_EQ(run(13),
+              (Places { { 20, 0 }, { 20, 20 }, { 20, 25 }, { 30, 25 }, { 30, 30 }, { 20, 30 }, { 0, 30 }, { 0, 0 } }));
+}
+
+TEST_F(Meander, ThePrintProcessComesAndGoesOnALine)
+{
+    EXPECT_EQ(run(14), (Places { { 20, 20 }, { 20, 25 }, { 30, 25 }, { 30, 30 }, { 20, 30 }, { 0, 0 } }));
+}
+
+TEST_F(Application, NeverPlungesWithoutTheOperatorsEnable)
+{
+    setApplicationParameter("n_steps_x", 3u);
+    startAndHome(12);
+    setInput(cStart, true);
+    ASSERT_TRUE(tool.watchUntil([&] { return tool.plunges.size() == 4; })); // the first of the row that goes back
+    setInput(cStart, false);
+    tool.watchFor(5 * cSecond);
+    EXPECT_EQ(tool.plunges.size(), 4u);
+    EXPECT_EQ(millimetres(2), 0);
+    EXPECT_EQ(millimetres(0), 105.08);
+}
+
+TEST_F(Application, MovesNothingAfterAFailedHomingUntilTheNextOne)
+{
+    Machine::setParameter("Drive1", "ip_cal_Method", u8 { 99 }, "user.xml");
+    startAndHome(13);
+    setInput(cStart, true);
+    tool.watchFor(5 * cSecond);
+    EXPECT_EQ(tool.stops, Places {});
+    EXPECT_EQ(tool.plunges, Places {});
+
+    setInput(cStart, false);
+    drive(1).cal_Method = TG::eCAL_ZeroPulse;
+    runCycles(4 * cSecond);
+    app().State = eWaitPower;
+    pressStart();
+    ASSERT_TRUE(reachesState(eRun));
+    setInput(cStart, true);
+    EXPECT_TRUE(tool.watchUntil([&] { return !tool.plunges.empty(); }));
+}
+
+TEST_F(Application, DoesNotWaitForAHomingThatGotNoTask)
+{
+    start(12);
+    const auto idle = [](void*) { RealTime::RT_sleepMS(1'000'000); };
+    for (int n = 0; RealTime::startModuleTask(std::to_string(n).c_str(), idle) != 0;)
+        ++n;
+    pressStart();
+    EXPECT_TRUE(runUntil([] { return app().State == eRun; }, 10));
+}
+
+// --- Nutrunner ---
+
+TEST(Nutrunner, NeedsASecondStartAndThenBlinks)
+{
+    Machine::start();
+    EXPECT_EQ(NNutrunner::initModule(nullptr), eERR_WrongParameterValue);
+    ASSERT_EQ(NNutrunner::initModule(nullptr), 0u);
+    EXPECT_EQ(+NNutrunner::psNutRunner->Version, 256u);
+
+    const auto isOn = [] { return (board_panel().outputs[3] & 1 << 28) != 0; };
+    ASSERT_TRUE(runUntil(isOn));
+    runCycles(999);
+    EXPECT_TRUE(isOn());
+    runCycles(1);
+    EXPECT_FALSE(isOn());
+    NNutrunner::closeModule();
+    EXPECT_FALSE(runUntil(isOn, 2000));
+}

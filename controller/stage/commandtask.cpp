@@ -34,40 +34,16 @@ void clearRecords(u16 drive)
     statusOf(drive) = {};
 }
 
-// The fields that the init record and the working record of a drive have in common.
-template<typename Record>
-void copyParameters(const tsInitPar& par, Record& record)
-{
-    record.pg_v_spt = par.ip_v_spt;
-    record.pg_a_spt = par.ip_a_spt;
-    record.pg_j_spt = par.ip_j_spt;
-    record.StdStop.stop_j_spt = par.ip_qstop_j_spt;
-    record.StdStop.stop_a_spt = record.StdStop.stop_d_spt = par.ip_qstop_a_spt;
-    record.VelocityMax = par.ip_v_max;
-    record.AccelerationMax = par.ip_a_max;
-    record.cal_Velocity = par.cal_Velocity;
-    record.cal_Acceleration = par.cal_Acceleration;
-    record.cal_Jerk = par.cal_Jerk;
-    record.cal_GapWidth = par.cal_CamWidth;
-    record.cal_Input = par.cal_InputNo;
-    record.cal_InputPolarity = par.cal_InputPolarity;
-    record.cal_MaximumAdjust = par.cal_MaximumAdjustment;
-    record.LowerPositionLimit = par.ip_s_limit_n;
-    record.UpperPositionLimit = par.ip_s_limit_p;
-    record.PositionErrorWindowSize = par.ip_s_position_error;
-    record.PositionWindowSize = par.ip_s_position_window;
-    record.cal_ReferenceOffset = par.ip_s_cal_offset;
-    record.cal_Method = par.ip_cal_Method;
-}
-
 void setParameter(u16 drive)
 {
     Log::trace(cDebugAcknowledge, "\n0: LXC40. set user parameter for drive: %x", drive);
     tsInitPar& par = InitPar[drive];
     tsDriveInitData& init = *getDriveInitDataPointer(drive);
     tsDriveData& data = dataOf(drive);
-    copyParameters(par, init);
-    copyParameters(par, data);
+    applyUserParameters(drive, par);
+    applyStopAndAdjustment(drive, par);
+    init.cal_GapWidth = data.cal_GapWidth = par.cal_CamWidth;
+    init.cal_Input = data.cal_Input = par.cal_InputNo;
     DV::DCMD_setVelocityLimits(drive, -par.ip_v_max, par.ip_v_max);
     DV::DCMD_setTargetVelocity(drive, par.ip_v_spt); // brings it within them
     DV::DCMD_setLatchInputNo(drive, par.cal_InputNo, par.cal_InputPolarity != 0);

@@ -4,23 +4,15 @@
 #pragma once
 
 #include "stagerecords.h"
+#include "userparameters.h"
 
 namespace NLxc40 {
 
 enum EFaultReaction : u8 { eFR_None, eFR_Off, eFR_StopOff, eFR_Stop, eFR_GoToParkPosition };
 
-struct tsInitPar {
-    i64 ip_v_spt, ip_a_spt, ip_j_spt; // of a move, until the host sets others
-    i64 ip_v_max, ip_a_max;
-    i64 ip_s_limit_n, ip_s_limit_p;
+struct tsInitPar : TG::tsUserParameters {
     i64 ip_s_park;
-    i64 ip_s_cal_offset;
-    i64 ip_s_position_error, ip_s_position_window;
-    i64 ip_qstop_a_spt, ip_qstop_j_spt;
-    i64 cal_Velocity, cal_Acceleration, cal_Jerk;
-    u8 ip_cal_Method;
-    u8 FaultReactionCode; // EFaultReaction; any other value does nothing
-    u8 cal_InputNo, cal_InputPolarity;
+    u8 FaultReactionCode;  // EFaultReaction; any other value does nothing
     u8 cal_NoParkPosition; // not 0: the drive stays where homing ends
     u8 EncStartMode;
 
@@ -32,7 +24,6 @@ struct tsInitPar {
     i64 e_factor;
     double F_Scanner; // kHz
     double F_ScannerScale;
-    i64 cal_CamWidth, cal_MaximumAdjustment;
 
     i32 CompensationStart;         // position of the first value of the table, in whole increments
     char CompensationFileName[32]; // empty: the drive has no table

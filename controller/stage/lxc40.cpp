@@ -3,12 +3,10 @@
 
 #include "errorcodes.h"
 #include "jobdefaults.h"
-#include "realtime.h"
+#include "moduletasks.h"
 #include "stageparameters.h"
 #include "startstop.h"
 #include "target.h"
-
-#include <string>
 
 namespace NLxc40 {
 
@@ -19,25 +17,8 @@ i32 HeartBeatTime = 0;
 u8* pWriteSemaphor = nullptr;
 
 namespace {
-
 constexpr u8 cUnscaled = 100; // percent
-constexpr int cTaskPriority = 10;
-
-u32 startDriveTasks()
-{
-    static u32 driveNumbers[cMailboxDrives];
-    for (u32 drive = 0; drive < NoOfLXC40Drives; ++drive) {
-        driveNumbers[drive] = drive;
-        const std::string name = "DNC." + std::to_string(drive);
-        if (RealTime::RT_createThread(name.c_str(), cTaskPriority, false, true, Lxc40Thread, &driveNumbers[drive],
-                                      false, true)
-            == 0)
-            return eERR_TaskCreate;
-    }
-    return 0;
 }
-
-} // namespace
 
 u32 initModule(void*)
 {
@@ -56,7 +37,7 @@ u32 initModule(void*)
 
     pWriteSemaphor = &TG::psProgramData->eO0A03_WriteSemaphor;
     *pWriteSemaphor = 0;
-    return startDriveTasks();
+    return RealTime::startDriveTasks("DNC.", NoOfLXC40Drives, Lxc40Thread);
 }
 
 // The tasks end with the real-time module.

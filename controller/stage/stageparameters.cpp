@@ -24,7 +24,6 @@ using NCmdLine::sCmdLine;
 // --- What both layouts have in common ---
 
 constexpr i64 cIncrement = i64 { 1 } << 32;
-constexpr i64 cMm = 10'000 * cIncrement;
 constexpr double cPulseTick = 1.0 / 96; // of the unit in which the file has the times of a pulse
 
 constexpr u16 cDefaultDrives = 4;
@@ -32,17 +31,7 @@ constexpr u32 cDefaultReservedOutputs = 1;
 
 constexpr tsInitPar cDefault = [] {
     tsInitPar par {};
-    par.ip_s_limit_n = -20 * cMm;
-    par.ip_s_limit_p = 200 * cMm;
-    par.ip_s_position_error = 5 * cMm;
-    par.ip_s_position_window = cMm / 10;
-    par.ip_v_spt = 256 * cIncrement;
-    par.ip_a_spt = 4 * cIncrement;
-    par.ip_j_spt = cIncrement / 2;
-    par.cal_Velocity = 128 * cIncrement;
-    par.cal_Acceleration = 2 * cIncrement;
-    par.cal_Jerk = cIncrement / 4;
-    par.ip_cal_Method = 4;
+    static_cast<TG::tsUserParameters&>(par) = TG::cUserDefaults;
     par.s_factor = cIncrement;
     par.v_factor = cIncrement / 2000; // a second has 2000 cycles
     par.a_factor = par.j_factor = cIncrement / (2000 * 2000);
@@ -56,11 +45,6 @@ constexpr tsInitPar cDefault = [] {
     return par;
 }();
 
-// The user's unit for one unit of the drive.
-struct Factors {
-    double s, v, a, j;
-};
-
 // Reads the keys of one drive, each from a group below "DRIVEn".
 class DriveReader : public CParamReader
 {
@@ -71,12 +55,7 @@ public:
     void enter(const char* group) { setGroup(groupOf(mDrive) + QLatin1Char('/') + QLatin1String(group)); }
 
     u16 drive() const { return mDrive; }
-    Factors factors() const
-    {
-        const double* all = TG::psUnits[mDrive].Factors;
-        return { all[NUnits::UNIT_S_INC_32x32], all[NUnits::UNIT_V_INC_PER_SAMPLE_32x32],
-                 all[NUnits::UNIT_A_INC_PER_SAMPLE2_32x32], all[NUnits::UNIT_JERK_INC_PER_SAMPLE3_32x32] };
-    }
+    TG::UnitFactors factors() const { return TG::unitFactorsOf(mDrive); }
 
     // Every cycle divides by these factors. The file keeps its 0, so that somebody mends it.
     i64 asDivisor(i64 factor, i64 defaultFactor)
@@ -199,7 +178,7 @@ bool loadParameter_V1(CParamFile* file)
 
 void readMotion_V2(DriveReader& in, tsInitPar& par)
 {
-    const Factors factors = in.factors();
+    const TG::UnitFactors factors = in.factors();
     const auto quantity = [&in](double factor, const char* unit) {
         return [&in, factor, unit](const char* key, i64 defaultValue, const char* comment) {
             return in.readScaled<i64>(key, defaultValue, factor, { comment, unit });
@@ -230,10 +209,10 @@ void readMotion_V2(DriveReader& in, tsInitPar& par)
     par.ip_s_cal_offset = length("CAL_REFERENCE_OFFSET", 0, "homing offset");
     par.ip_cal_Method = in.read<u8>("CAL_MODE", cDefault.ip_cal_Method);
     par.cal_NoParkPosition = in.read<u8>("CAL_NO_PARK_POSTION", 0);
-    par.cal_CamWidth = length("CAL_CAM_WIDTH", 10 * cMm, "gap width");
+    par.cal_CamWidth = length("CAL_CAM_WIDTH", cDefault.cal_CamWidth, "gap width");
     par.cal_InputNo = in.read<u8>("CAL_INPUT_NO", 0);
     par.cal_InputPolarity = in.read<u8>("CAL_INPUT_POLARITY", 0);
-    par.cal_MaximumAdjustment = length("CAL_MAXIMUM_ADJUSTMENT", 5 * cMm, "maximum adjustment");
+    par.cal_MaximumAdjustment = length("CAL_MAXIMUM_ADJUSTMENT", cDefault.cal_MaximumAdjustment, "maximum adjustment");
 }
 
 void readUnits_V2(DriveReader& in, tsInitPar& par)

@@ -387,7 +387,7 @@ TEST_F(Application, RoutsTheProgramsOfPenvikWithItsGantry)
 
 namespace {
 
-struct Meander : Application {
+struct MeanderMachine : Application {
     Places run(int mode)
     {
         setApplicationParameter("ds_meander_y", 5.0);
@@ -402,13 +402,13 @@ struct Meander : Application {
 
 } // namespace
 
-TEST_F(Meander, Harlo2ComesAndGoesAxisByAxis)
+TEST_F(MeanderMachine, Harlo2ComesAndGoesAxisByAxis)
 {
     EXPECT_EQ(run(13),
               (Places { { 20, 0 }, { 20, 20 }, { 20, 25 }, { 30, 25 }, { 30, 30 }, { 20, 30 }, { 0, 30 }, { 0, 0 } }));
 }
 
-TEST_F(Meander, ThePrintProcessComesAndGoesOnALine)
+TEST_F(MeanderMachine, ThePrintProcessComesAndGoesOnALine)
 {
     EXPECT_EQ(run(14), (Places { { 20, 20 }, { 20, 25 }, { 30, 25 }, { 30, 30 }, { 20, 30 }, { 0, 0 } }));
 }

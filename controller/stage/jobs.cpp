@@ -1,29 +1,17 @@
 #include "jobs.h"
 
 #include "commandline.h"
-#include "drive.h"
 #include "driveroutines.h"
 #include "log.h"
 
 namespace NLxc40 {
-
-namespace {
-
-u32 home(u16 drive)
-{
-    if (!hasState(drive, eFLG_Busy)) // only its own next command would forget that its last one was cancelled
-        DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
-    return Calibrate(drive, 0);
-}
-
-} // namespace
 
 bool isWithdrawn(u16 drive, u8 code)
 {
     return commandCode(drive) != code || !isPending(controlWord(drive), stateOf(drive));
 }
 
-u32 enableDrives(std::initializer_list<JobDrive> drives)
+u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
 {
     u16 mask = 0;
     for (const JobDrive& drive : drives)
@@ -37,7 +25,8 @@ u32 enableDrives(std::initializer_list<JobDrive> drives)
             continue;
         Log::trace(NCmdLine::cDebugInformation, "\ndoEnableDrives(). will %s%s: %d",
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
-        if (const u32 error = needsHoming ? home(drive.number) : PQ2_turnOn(drive.number))
+        const LentDrive lent(drive.number, commanded);
+        if (const u32 error = needsHoming ? Calibrate(drive.number, 0) : PQ2_turnOn(drive.number))
             return error;
     }
     return 0;

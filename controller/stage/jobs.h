@@ -29,6 +29,6 @@ struct JobDrive {
 };
 
 // Homes all drives if one of them isn't, else switches all on if one of them is off; in this order, up to the first error.
-u32 enableDrives(std::initializer_list<JobDrive> drives);
+u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives);
 
 } // namespace NLxc40

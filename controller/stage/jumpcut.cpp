@@ -115,7 +115,7 @@ private:
         PQ2_clearFaults(allDrives());
         if (hasOption(mPlan, eJC_BN_CTRL_AutoEnable))
             if (const u32 error =
-                    enableDrives({ { mZ, "-Z" }, { mA, "-A", mHasA }, { mY, "-Y" }, { mX, "-X", mHasX } }))
+                    enableDrives(mY, { { mZ, "-Z" }, { mA, "-A", mHasA }, { mY, "-Y" }, { mX, "-X", mHasX } }))
                 return error;
         if (PQ2_isCalibrated(allDrives()) != 0 || PQ2_isTurnedOn(allDrives()) != 0) {
             Log::trace(cDebugErrors, "\ndoEnableDrives(). drives not ready!");

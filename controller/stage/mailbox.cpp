@@ -17,6 +17,8 @@ namespace {
 
 constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
 
+std::atomic<u16> commandedFrom[cMailboxDrives] = { 0, 1, 2, 3, 4, 5, 6, 7 };
+
 template<typename T>
 T load(const T& shared)
 {
@@ -73,6 +75,22 @@ u16 controlWord(u16 drive)
 u8 commandCode(u16 drive)
 {
     return load(*commandByte(drive));
+}
+
+bool isCancelRequested(u16 drive)
+{
+    return commandCode(commandedFrom[drive]) == eCMD_cancelCommand;
+}
+
+LentDrive::LentDrive(u16 drive, u16 commanded) : mDrive(drive)
+{
+    commandedFrom[drive] = commanded;
+    clearFlag(dataOf(drive), TG::cDFR_Cancel); // of its own last command
+}
+
+LentDrive::~LentDrive()
+{
+    commandedFrom[mDrive] = mDrive;
 }
 
 bool isMachineStop()

@@ -37,6 +37,22 @@ inline const u8* commandByte(u16 drive)
     return &psQN_Lxc40->PDO_SPT.DRV[drive].Command;
 }
 
+// The host cancels the command that works on this drive: its own, unless it is lent.
+bool isCancelRequested(u16 drive);
+
+// For the scope a drive works for the command of another, and hears that one's cancel in place of its own.
+class LentDrive
+{
+public:
+    LentDrive(u16 drive, u16 commanded);
+    ~LentDrive();
+    LentDrive(const LentDrive&) = delete;
+    LentDrive& operator=(const LentDrive&) = delete;
+
+private:
+    const u16 mDrive;
+};
+
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
 bool isMachineStop();
 void traceMachineStop();

@@ -135,7 +135,7 @@ private:
     {
         const u16 both = maskOf(mX) | maskOf(mY);
         PQ2_clearFaults(both);
-        if (const u32 error = hasOption(mPlan, eEnDrives) ? enableDrives({ { mX, "" }, { mY, "" } }) : 0) {
+        if (const u32 error = hasOption(mPlan, eEnDrives) ? enableDrives(mY, { { mX, "" }, { mY, "" } }) : 0) {
             Log::trace(cDebugInformation, "\ndoEnableDrives(). could not enable drives!");
             return error;
         }

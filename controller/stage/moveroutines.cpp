@@ -110,7 +110,7 @@ u32 moveTo(u16 drive, i64 target, u16 commanded)
 {
     if (const u32 error = DCMD_startPositioning(drive, target, 0))
         return error;
-    for (; commandCode(commanded) != eCMD_cancelCommand; RealTime::RT_waitNextNRTCycle())
+    for (; !isCancelRequested(commanded); RealTime::RT_waitNextNRTCycle())
         if (const std::optional<u32> outcome = outcomeOfMove({ drive }))
             return *outcome;
     stopAndWait({ drive }, eStop_Profile);

@@ -70,7 +70,7 @@ void passInputsAndOutputs(tsLxc40& block)
 
 void passCancelOn(u16 drive, tsDriveData& data)
 {
-    if (commandCode(drive) != eCMD_cancelCommand || hasFlag(data, cDFR_Cancel))
+    if (!isCancelRequested(drive) || hasFlag(data, cDFR_Cancel))
         return;
     setFlag(data, cDFR_Cancel);
     Log::trace(NCmdLine::cDebugInformation, "\nLXC40. Set Cancel-Flag. Drive: %x", drive);

@@ -132,6 +132,16 @@ TEST_F(JumpCut, CutsOnTheFlyInBothDirectionsWithAllFourDrives)
     }
 }
 
+TEST_F(JumpCut, CanBeCancelledWhileItHomesAnotherDrive)
+{
+    ASSERT_EQ(host.run(cZ, eCMD_cancelCommand), 0u); // the host goes on sending that code, and it doesn't count
+    layOut(record(), eJC_BN_CTRL_AutoEnable);
+    host.start(cY, eCMD_doJumpCut);
+    ASSERT_TRUE(host.waitUntil([] { return Machine::axis(cZ).position < 48 * cMillimetre; }, 1));
+    EXPECT_EQ(host.cancel(cY), eERR_CommandCanceled);
+    EXPECT_GT(Machine::axis(cZ).position, 45 * cMillimetre);
+}
+
 TEST_F(JumpCut, StopsWhenZIsTooSlowForTheTable)
 {
     home({ cY, cZ });

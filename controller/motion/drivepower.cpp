@@ -127,6 +127,8 @@ u32 DCMD_turnOn(int drive, int)
     if (const u32 error = static_cast<u32>(NPower::PWR_getActualState()))
         return error;
 
+    // A gear, a gantry or a move may have gone on without the drive, which would jump to their set point.
+    SG::stopActualPosition(static_cast<u16>(drive), false);
     u32 result = trySwitchOn(drive);
     for (int attempt = 1; attempt < cSwitchOnAttempts && result != 0; ++attempt)
         result = trySwitchOn(drive);

@@ -174,6 +174,7 @@ void CmdHold()
 void DoHold()
 {
     tsDriveData& drive = *pmData;
+    drive.sg_function = SG_STATE_Hold; // a thread may have named its state after the guard had ended it
     writeFlags(drive, cDFR_AllReached, cDFR_PositionReached);
     standStill(drive);
 

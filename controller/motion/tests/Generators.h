@@ -106,20 +106,25 @@ struct Generators : testing::Test {
         return steps;
     }
 
+    void cycle()
+    {
+        DV::DoRT_e_error();
+        for (TG::tsDriveData& drive : drives) {
+            drive.v_act_0 = static_cast<i64>(static_cast<u64>(drive.sg_s_out) - static_cast<u64>(drive.s_act_0));
+            drive.s_act_0 = drive.sg_s_out;
+        }
+        if (machine.MachineState != 0)
+            SG::DoRT();
+        PG::doNonRealTime();
+        afterCycle();
+    }
+
 private:
     static void runCycles(void* self)
     {
         for (Generators& test = *static_cast<Generators*>(self);;) {
             RealTime::RT_sleepNS(500'000);
-            DV::DoRT_e_error();
-            for (TG::tsDriveData& drive : drives) {
-                drive.v_act_0 = static_cast<i64>(static_cast<u64>(drive.sg_s_out) - static_cast<u64>(drive.s_act_0));
-                drive.s_act_0 = drive.sg_s_out;
-            }
-            if (machine.MachineState != 0)
-                SG::DoRT();
-            PG::doNonRealTime();
-            test.afterCycle();
+            test.cycle();
             if (++test.cycles > cPatience) {
                 ADD_FAILURE() << "a wait doesn't return";
                 std::abort();

@@ -109,6 +109,16 @@ TEST_F(DriveCommands, TurningOnSaysWhyADriveIsOff)
     EXPECT_EQ(turnOn.result(), eERR_NotOperationEnabled);
 }
 
+TEST_F(DriveCommands, ADriveComesOnWhereItStandsWhateverItsSetPointDidMeanwhile)
+{
+    const i32 position = axesAtRest().second;
+    ASSERT_EQ(DCMD_turnOff(1), 0u);
+    ASSERT_EQ(DCMD_setGearMode(1, 1, 0, 0, 0, 1, 1, 0), 0u);
+    ASSERT_EQ(DCMD_goPositionRelative(0, 100'000 * cIncrement, 0), 0u);
+    EXPECT_EQ(DCMD_turnOn(1), 0u);
+    EXPECT_EQ(axesAtRest().second, position);
+}
+
 TEST_F(DriveCommands, AGantryThatGoesAskewIsSwitchedOff)
 {
     ASSERT_EQ(DCMD_goPosition(1, drive(0).sg_s_out, 0), 0u);

@@ -196,10 +196,12 @@ u32 Section::finish() const
 {
     if (mResult.pulse)
         Log::trace(cTrace, "\nI: DRIVE.Homing, Latch-Position: %d, result: 0x%x", *mResult.pulse, 0);
-    const u32 error = DCMD_doStop(mAxis.master, eStop_Standard);
+    u32 error = DCMD_doStop(mAxis.master, eStop_Standard);
     waitCycles();
     Log::trace(cTrace, "\nI: DRIVE.Homing, wait zero speed");
-    return error != 0 ? error : DCMD_waitSpeedZero(mAxis.master);
+    if (error == 0)
+        error = DCMD_waitSpeedZero(mAxis.master);
+    return error == 0 && mAxis.isGantry() ? DCMD_getError(mAxis.slave) : error; // no guard runs during a stop
 }
 
 u32 Section::giveUp(u32 error) const

@@ -188,3 +188,14 @@ TEST(Homing, LeavesACanceledGantryCoupled)
     EXPECT_EQ(DCMD_doHoming(0), eERR_IllegalDriveNo);
     expectAtRestWithItsOwnProfile(0, false);
 }
+
+TEST(Homing, FailsWhenTheSlaveDropsOutOnTheLastRamp)
+{
+    start();
+    prepareGantry(eCAL_LimitSwitchN);
+    Job homing([] { return DCMD_doHoming(0); });
+    ASSERT_TRUE(runUntil([] { return drive(0).sg_function == SG_STATE_Stop; }));
+    axis(1).raiseFault = eE2_OverSpeed;
+    EXPECT_EQ(homing.result(), eE2_OverSpeed);
+    expectAtRestWithItsOwnProfile(0, false);
+}

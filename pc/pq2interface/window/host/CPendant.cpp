@@ -1,0 +1,159 @@
+// What each button calls. Switching, homing and stopping concern all drives, jogging the chosen one.
+#include "CPendant.h"
+
+#include "PQ2_Interface.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLabel>
+#include <QMainWindow>
+#include <QSpinBox>
+#include <QToolButton>
+
+namespace {
+
+constexpr uint16_t cMaxDrives = 8;
+constexpr double cSteps[] = { 0.01, 0.1, 1, 10, 50 }; // mm
+constexpr double cFirstStep = 10;
+
+// Offline it takes all, and the call that gets them says what is wrong.
+uint16_t allDrives()
+{
+    uint16_t drives = 0;
+    double position = 0;
+    for (uint16_t drive = 0; drive < cMaxDrives && PQ2_getPosition(drive, &position) != PQ2_ILLEGAL_DRIVE; ++drive)
+        drives |= 1 << drive;
+    return drives;
+}
+
+// A command that the controller refuses succeeds as a call: the drive has the reason.
+int outcomeOf(int result, uint16_t drives)
+{
+    for (uint16_t drive = 0; drive < cMaxDrives; ++drive) {
+        if (const int fault = drives >> drive & 1 ? PQ2_getError(drive) : 0)
+            return fault;
+    }
+    return result;
+}
+
+int onAllDrives(const std::function<int(uint16_t drives)>& command)
+{
+    const uint16_t drives = allDrives();
+    return outcomeOf(command(drives), drives);
+}
+
+int jog(uint16_t drive, double way)
+{
+    double position = 0;
+    const int refusal = PQ2_getPosition(drive, &position);
+    return refusal ? refusal : outcomeOf(PQ2_goPosition(drive, position + way), 1 << drive);
+}
+
+QString textOf(int result)
+{
+    uint16_t text[1024];
+    PQ2_getErrorMessageU16(uint32_t(result), text);
+    return result == PQ2_OK ? "done" : QString::fromUtf16(text);
+}
+
+} // namespace
+
+CPendant* CPendant::attach()
+{
+    for (QWidget* const widget : QApplication::topLevelWidgets()) {
+        if (auto* const window = qobject_cast<QMainWindow*>(widget); window && window->isVisible()) {
+            auto* const pendant = new CPendant;
+            window->addToolBar(pendant);
+            return pendant;
+        }
+    }
+    return nullptr;
+}
+
+CPendant::CPendant() : QToolBar("Pendant"), mpState(new QLabel)
+{
+    setMovable(false);
+    setStyleSheet("QToolBar { spacing: 4px; padding: 2px 8px; }");
+    mThreads.setMaxThreadCount(2); // a command, and the stop that ends it
+
+    const auto addForAll = [this](const QString& name, int (*command)(uint16_t drives)) {
+        addCommand(name, [command] { return [command] { return onAllDrives(command); }; });
+    };
+    addForAll("Power on", [](uint16_t drives) { return PQ2_enableVoltage(drives, 1); });
+    addForAll("Power off", [](uint16_t drives) { return PQ2_enableVoltage(drives, 0); });
+    addForAll("Home", PQ2_doHoming);
+    addForAll("Reset faults", PQ2_resetFault);
+    addSeparator();
+    addJogging();
+    addSeparator();
+    addAction("Stop", this, [this] {
+        mThreads.start([] {
+            PQ2_doProgramCommand(PQ2_ABORT);
+            if (PQ2_getProgramState() == PQ2_IDLE) // a production ends its own motion
+                PQ2_cancelCommand(allDrives());
+        });
+    });
+    addSeparator();
+    mpState->setObjectName("PendantState");
+    addWidget(mpState);
+
+    for (QToolButton* const button : findChildren<QToolButton*>())
+        button->setAutoRaise(false);
+}
+
+void CPendant::addJogging()
+{
+    auto* const drive = new QSpinBox;
+    drive->setRange(0, cMaxDrives - 1);
+    drive->setPrefix("drive ");
+    addWidget(drive);
+
+    auto* const step = new QComboBox;
+    for (const double way : cSteps)
+        step->addItem(QString("%1 mm").arg(way), way);
+    step->setCurrentIndex(step->findData(cFirstStep));
+    addWidget(step);
+
+    for (const int sign : { -1, 1 }) {
+        addCommand(sign < 0 ? "Jog -" : "Jog +", [=] {
+            return [number = uint16_t(drive->value()), way = sign * step->currentData().toDouble()] {
+                return jog(number, way);
+            };
+        });
+    }
+}
+
+// The job is made at the click, in the thread of the widgets.
+void CPendant::addCommand(const QString& name, const std::function<Job()>& makeJob)
+{
+    mCommands += addAction(name, this, [this, name, makeJob] {
+        if (PQ2_getProgramState() == PQ2_IDLE)
+            start(name, makeJob());
+        else
+            showState(name + ": not during a production", true);
+    });
+}
+
+void CPendant::connectToController()
+{
+    start("Connect", [] { return PQ2_connect(nullptr); });
+}
+
+void CPendant::start(const QString& name, const Job& job)
+{
+    showState(name + " ...", false);
+    mThreads.start([this, name, job] {
+        const int result = job();
+        if (result != PQ2_NO_CONNECTION && !mPlotKnowsMachine) // the controller may come later than the host
+            mPlotKnowsMachine = PQ2_adaptGui(0) == PQ2_OK;
+        const QString outcome = name + ": " + textOf(result);
+        QMetaObject::invokeMethod(this, [this, outcome] { showState(outcome, true); });
+    });
+}
+
+void CPendant::showState(const QString& text, bool isFree)
+{
+    mpState->setText(text);
+    for (QAction* const command : qAsConst(mCommands))
+        command->setEnabled(isFree);
+}

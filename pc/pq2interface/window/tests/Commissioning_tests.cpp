@@ -1,0 +1,166 @@
+// A person at the window, and the real controller on the simulated machine behind it.
+#include "CMachinePlotCursor.h"
+#include "CPendant.h"
+#include "RunningMachine.h"
+#include "WindowTest.h"
+#include "z7tEtherCatBus.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QSpinBox>
+
+using testing::HasSubstr;
+
+namespace {
+
+class Commissioning : public Window
+{
+protected:
+    ~Commissioning() override { PQ2_releaseLibrary(); }
+
+    void startMachine(const QStringList& options)
+    {
+        RunningMachine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { 2 });
+        requireChecksums(false);
+        machine.emplace(options);
+    }
+
+    void openWithPendant(const QByteArray& elements)
+    {
+        open(elements + "<IP_Address>127.0.0.1</IP_Address><NoOfDrives>2</NoOfDrives><V_FLY>100</V_FLY>");
+        PQ2_setCycleTime(10);
+        CPendant::attach()->connectToController();
+        outcome(); // on a busy machine the connection comes later
+        ASSERT_TRUE(soon([&] { return isOnline() && pq2Data().images.get().with(NLxc40::eFLG_Init) == 0b11; }));
+    }
+
+    bool isOnline() const { return button("communication state")->isChecked(); }
+
+    QString outcome() const
+    {
+        const QLabel* const state = window->findChild<QLabel*>("PendantState");
+        soon([&] { return !state->text().endsWith("..."); });
+        return state->text().section(": ", 1);
+    }
+
+    QString command(const QString& name) const
+    {
+        click(button(name));
+        return outcome();
+    }
+
+    QPointF cursorInMm() const
+    {
+        const QLine line = window->findChild<CMachinePlotCursor*>()->lines().last(); // the upright one of the beam
+        return { plot().invTransform(QwtPlot::xBottom, line.x1()),
+                 plot().invTransform(QwtPlot::yLeft, line.center().y()) };
+    }
+
+    void switchOnHomeAndJog();
+    void useInputsOutputsAndScales();
+    void produce();
+
+    std::optional<RunningMachine> machine;
+};
+
+void Commissioning::switchOnHomeAndJog()
+{
+    EXPECT_EQ(command("Power on"), "done");
+    EXPECT_TRUE(soon([&] { return isLit("DriveInfo", ePower) && isLit("DriveInfo", eLampsOfDrive + ePower); }));
+    EXPECT_NE(command("Jog +"), "done") << "before the homing";
+    EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eFault); }));
+    EXPECT_EQ(command("Reset faults"), "done");
+
+    click(button("Home"));
+    EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eCommand); }));
+    ASSERT_EQ(outcome(), "done");
+
+    const i32 before = board_drive(2).position;
+    QTest::keyClick(window->findChild<QSpinBox*>(), Qt::Key_Up);
+    EXPECT_EQ(command("Jog +"), "done");
+    EXPECT_TRUE(soon([&] {
+        return std::abs(display("DriveInfo", 1).toDouble() - 10) < 0.1 && isLit("DriveInfo", eInPosition)
+               && !isLit("DriveInfo", eCommand) && !isLit("DriveInfo", eFault);
+    })) << display("DriveInfo", 1);
+    EXPECT_NEAR(board_drive(2).position - before, 100000, 1000);
+}
+
+void Commissioning::useInputsOutputsAndScales()
+{
+    for (const bool on : { true, false }) {
+        ASSERT_TRUE(soon([&] { return isLit("LedOutputs", 37) != on; }));
+        click(all<CIconButton>("LedOutputs")[37]);
+        EXPECT_TRUE(soon([&] { return board_panel().outputs[1] == u32(on) << 5 && PQ2_getOutputs(37, 1) == on; }));
+        board_panel().inputs[1] = u32(on) << 9;
+        EXPECT_TRUE(soon([&] { return isLit("LedInputs", 41) == on; }));
+    }
+
+    QwtSlider* const acceleration = all<QwtSlider>("ScaleSliders")[1];
+    drag(acceleration, 80, [&] {
+        for (int update = 0; update < 8; ++update)
+            window->slotUpdate(1);
+        EXPECT_NEAR(acceleration->value(), 80, 1) << "while it is held";
+    });
+    EXPECT_TRUE(soon([] { return std::abs(pq2Data().images.get().command.HDR.a_scale - 80) <= 1; }));
+    PQ2_setJerkScale(110);
+    EXPECT_TRUE(soon([&] { return all<QwtSlider>("ScaleSliders")[2]->value() == 110; }));
+}
+
+void Commissioning::produce()
+{
+    QAbstractButton* const start = button("start/pause programm");
+    QAbstractButton* const load = button("load programm");
+    answer(offerDrillFile(cThreeHoles), QDialogButtonBox::Open);
+    QCheckBox* const singleStep = all<QCheckBox>("ProgrammInfo")[0];
+    singleStep->click();
+    click(start);
+    ASSERT_TRUE(soon([&] { return PQ2_getProgramState() == PQ2_PAUSED && !start->isChecked(); })) << log();
+    EXPECT_TRUE(soon([&] { return display("head_0", 2) == "1"; }));
+    EXPECT_FALSE(load->isEnabled());
+    EXPECT_EQ(command("Home"), "not during a production");
+
+    singleStep->click();
+    click(start);
+    EXPECT_TRUE(soon([&] { return load->isEnabled() && display("head_0", 2) == "3"; })) << log();
+    EXPECT_THAT(log(), HasSubstr("processing stripe 1"));
+    const QPointF stage(pq2Data().actualPosition(0), pq2Data().actualPosition(1));
+    EXPECT_NEAR(stage.x(), 85, 0.1); // the middle of the second stripe
+    EXPECT_TRUE(soon([&] { return QLineF(cursorInMm(), stage).length() < 3; }));
+}
+
+} // namespace
+
+// In one test, since the machine takes its time to start.
+TEST_F(Commissioning, FromSwitchingOnToTheFinishedProduct)
+{
+    startMachine({ "-lxc40" });
+    ASSERT_NO_FATAL_FAILURE(openWithPendant(cStandardMachine));
+    ASSERT_NO_FATAL_FAILURE(switchOnHomeAndJog());
+    useInputsOutputsAndScales();
+    produce();
+    EXPECT_EQ(RunningMachine::jumps(), 0u);
+}
+
+TEST_F(Commissioning, ALaserSystemShowsItsBusAndOutlastsItsController)
+{
+    const QStringList options = { "-lxc40", "-ec" };
+    startMachine(options);
+    ASSERT_NO_FATAL_FAILURE(openWithPendant(cLaserSystem));
+    constexpr int input = 2, output = 3; // the displays of head 1
+    constexpr int fault = 0, init = 1, op = 4, linkUp = 5;
+
+    ethercat_panel().slaves[1].inputs[0] = u32(-2000000000);
+    const u16 twoBytes = 0xFFFE;
+    EXPECT_EQ(PQ2_writeObject(0, 0x3C30, 0, sizeof twoBytes, &twoBytes), PQ2_OK);
+    EXPECT_TRUE(soon([&] { return display("ECat", input) == "-2000000000" && display("ECat", output) == "65534"; }))
+        << display("ECat", input) << " " << display("ECat", output);
+    EXPECT_TRUE(soon(
+        [&] { return isLit("ECat", op) && isLit("ECat", linkUp) && !isLit("ECat", init) && !isLit("ECat", fault); }));
+
+    machine.reset();
+    EXPECT_TRUE(soon([&] { return !isOnline() && display("ECat", input) == "???"; }));
+    EXPECT_THAT(command("Power on").toStdString(), HasSubstr("Connection"));
+
+    machine.emplace(options);
+    EXPECT_TRUE(soon([&] { return isOnline() && display("ECat", input) != "???"; }));
+}

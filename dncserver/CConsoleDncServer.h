@@ -1,17 +1,14 @@
-// A command server as its operator sees it: settings file, keys on the console, signals, statistics and trace switch.
+// The console of a server that keeps its commands as orders, and the command line of the servers.
 #pragma once
 
+#include "CServerConsole.h"
 #include "CUdpThread.h"
-#include "ICLogfile.h"
-
-#include <QTextStream>
 
 #include <memory>
 
 class CDaemonApplication;
-class ICXmlSettings;
 
-class Z7_EXPORT CConsoleDncServer : public QObject
+class Z7_EXPORT CConsoleDncServer : public CServerConsole
 {
     Q_OBJECT
 
@@ -22,10 +19,9 @@ public:
                       ICCmdExecFactory* factory);
     ~CConsoleDncServer() override;
 
-    // For the process that waits for the start of a daemon.
-    int initResult();
-    QString initError();
-    bool isListening(); // without its port a server is of no use
+    int initResult() override;
+    QString initError() override;
+    bool isListening() override;
 
     // Sends a request to the server that is running already, and tells the user what came of it: SIGTERM ends it, SIGINT
     // switches its trace, SIGHUP logs its statistics. False when there is none.
@@ -38,26 +34,15 @@ public:
 
 public slots:
     void onClientCountChange(int aClientCnt);
-    void onPortChange(unsigned short aPort);
-    void quitServer();
-    void toggleDncTrace();
-    void statisticInfos();
-    void StdInReceived(QChar aChar);
-    void handleDaemonControl(int aSigNum); // 1 statistics, 2 trace on or off, any other ends the server
+    void statisticInfos() override;
+    void StdInReceived(QChar aChar) override;
 
 private:
     void readSettings();
     void writeSettings();
-    void dncTrace();
-    void print(const QString& line);
+    void dncTrace() override;
 
-    QTextStream mConsole;
-    ICLogfile* const mpLogfile;
-    std::unique_ptr<ICXmlSettings> mpSettings;
-
-    u32 mLogMode = eUsualMode;
     int mMaxSendLen;
-    bool mTraceEnabled = false;
     int mCmdBufferSize = 5;
     NDncServer::SUdpConfig mConfig;
 

@@ -18,6 +18,8 @@ public:
     explicit CDncTrace(const QString& name); // "vx3DncTrace": its file in the log directory, without extension
     ~CDncTrace();
 
+    static std::unique_ptr<ICLogfile> createFile(const QString& name); // for a server with lines of its own
+
     void setEnabled(bool enabled); // each switching-on begins the file anew; the numbers go on
 
     void command(const CUdpDatagram* cmd);

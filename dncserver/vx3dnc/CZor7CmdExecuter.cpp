@@ -9,32 +9,20 @@
 
 using namespace NZor7Comm;
 
-namespace {
-// Responses carry the command type of their command with this bit, errors 0xFF. To answer one would make two servers
-// talk to each other for ever, or one with itself.
-constexpr int responseBit = 0x80;
-} // namespace
-
 CZor7CmdExecuter::CZor7CmdExecuter(ICLogfile* log, bool integrityCheckRequired)
-    : mpLogfile(log), mIntegrityCheckRequired(integrityCheckRequired)
+    : CTracingCmdExecuter(log, QStringLiteral("vx3DncTrace"), eShortCycle, integrityCheckRequired)
 {
-}
-
-QString CZor7CmdExecuter::className() const
-{
-    return QString::fromLatin1(metaObject()->className());
 }
 
 void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
 {
     prepareForCommand();
-    mTrace.command(apCmd);
-    apCmd->mTicksToExecute = apCmd->mStopwatch.elapsed();
+    takeCommand(apCmd);
 
     switch (apCmd->msgType()) {
     case CUdpDatagram::E_MSG_ZOR7_SRV: {
         const auto& message = static_cast<const CZor7SrvMsg&>(*apCmd);
-        if (message.cmdType() & responseBit)
+        if (message.cmdType() & mcResponseBit)
             ignoreResponse(message);
         else
             executeZ7SrvCmd(message);
@@ -42,7 +30,7 @@ void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
     }
     case CUdpDatagram::E_MSG_ZOR7_DNC: {
         const auto& message = static_cast<const CZor7DncMsg&>(*apCmd);
-        if (message.cmdType() & responseBit)
+        if (message.cmdType() & mcResponseBit)
             ignoreResponse(message);
         else
             executeZ7DncCmd(static_cast<const CZor7DncCmdHdr&>(message));
@@ -52,42 +40,6 @@ void CZor7CmdExecuter::executeCmd(CUdpDatagram* apCmd)
         ignore(*apCmd, fill(tr("CVx3CmdExecuter::executeCmd(%1) Illegal Msg Type %2"), COrderId(*apCmd).toStr(),
                             int(apCmd->msgType())));
     }
-}
-
-// Afterwards the datagram doesn't exist any more.
-void CZor7CmdExecuter::ignore(const CUdpDatagram& datagram, const QString& reason)
-{
-    logText(mpLogfile, reason);
-    emit cmdIsIgnored(COrderId(datagram));
-}
-
-void CZor7CmdExecuter::ignoreResponse(const CUdpDatagram& response)
-{
-    ignore(response, tr("%1::executeCmd(%2) Response %3 received. It is ignored.")
-                         .arg(className(), COrderId(response).toStr(), response.msgStr()));
-}
-
-void CZor7CmdExecuter::respond(const CUdpDatagram& cmd, CUdpDatagram* resp)
-{
-    resp->setHost(cmd.host());
-    resp->setReturnPort(cmd.returnPort());
-    resp->setOkCnt(cmd.okCnt());
-    resp->setShortCycle(true);
-    if (mIntegrityCheckRequired)
-        resp->setCheckSum(resp->calcCheckSum());
-    resp->mStopwatch = cmd.mStopwatch;
-    resp->mTicksToExecute = cmd.mTicksToExecute;
-    resp->mTicksToResponse = resp->mStopwatch.elapsed();
-    mTrace.response(resp);
-    emit responseAvailable(resp);
-}
-
-void CZor7CmdExecuter::setDncTrace(bool aEnabled)
-{
-    logText(mpLogfile, (aEnabled ? tr("%1::setDncTrace() DNC Trace is enabled !")
-                                 : tr("%1::setDncTrace() DNC Trace is disabled !"))
-                           .arg(className()));
-    mTrace.setEnabled(aEnabled);
 }
 
 void CZor7CmdExecuter::traceEntry(const char* operation) const

@@ -4,20 +4,18 @@
 // client doesn't acknowledge it.
 #pragma once
 
-#include "CDncTrace.h"
 #include "CPingDevInfo.h"
 #include "CZor7DncMsg.h"
 #include "CZor7SrvMsg.h"
-#include "ICCmdExecuter.h"
+#include "CTracingCmdExecuter.h"
 
-class CZor7CmdExecuter : public ICCmdExecuter
+class CZor7CmdExecuter : public CTracingCmdExecuter
 {
     Q_OBJECT
 
 public:
     void executeCmd(CUdpDatagram* apCmd) override;
     void removePendingCommand(COrderId) override { } // no command is ever pending
-    void setDncTrace(bool aEnabled) override;
 
 protected:
     CZor7CmdExecuter(ICLogfile* log, bool integrityCheckRequired);
@@ -44,17 +42,8 @@ protected:
 
     static int readLimit(u16 sizeWanted); // 0 asks for as much as a datagram holds
     static NZor7Comm::EZor7Error ShmErrorToEZor7Error(int code);
-    QString className() const;
-    // Hands the response over. Afterwards neither it nor the command exists any more.
-    void respond(const CUdpDatagram& cmd, CUdpDatagram* resp);
-
-    ICLogfile* const mpLogfile;
-    const bool mIntegrityCheckRequired;
 
 private:
-    void ignore(const CUdpDatagram& datagram, const QString& reason);
-    void ignoreResponse(const CUdpDatagram& response);
-
     void executeZ7SrvCmd(const CZor7SrvMsg& cmd);
     void executeZor7SrvCmdPing(const CZor7SrvCmdPing& cmd);
     void executeZ7DncCmd(const CZor7DncCmdHdr& cmd);
@@ -69,6 +58,5 @@ private:
 
     void traceEntry(const char* operation) const;
 
-    CDncTrace mTrace { QStringLiteral("vx3DncTrace") };
     int mClientCnt = 0; // Pings answered
 };

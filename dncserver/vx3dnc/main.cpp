@@ -1,16 +1,15 @@
 // vx3Dnc: lets PC tools read and write the objects of the controller over UDP.
 
 #include "CConsoleDncServer.h"
-#include "CConsoleStdInThread.h"
 #include "CDaemonApplication.h"
 #include "CPath.h"
-#include "CStr.h"
 #include "CVx3CmdExecFactory.h"
 #include "CVx3DummyCmdExecFactory.h"
 #include "CommandLine.h"
 #include "Fill.h"
 #include "ICLogfile.h"
 #include "ICXmlSettings.h"
+#include "ServerMain.h"
 #include "z7AppVersionCode.h"
 
 #include <csignal>
@@ -72,34 +71,9 @@ int runServer(CDaemonApplication& application, SCommandLine& line, ICLogfile* lo
         application.daemonize(startLimitSeconds, line.debugFile);
 
     std::unique_ptr<ICCmdExecFactory> factory = executerFactory(line, odictId);
-    auto server = std::make_unique<CConsoleDncServer>(settingsFileName, defaultConfig, log, factory.get());
-
-    // Before anybody learns that the server runs: a signal that isn't passed on yet would end it.
-    QObject::connect(&application, &CDaemonApplication::daemonControlActivated, server.get(),
-                     &CConsoleDncServer::handleDaemonControl);
-    for (const int signal : { SIGTERM, SIGINT, SIGHUP })
-        application.unixActivateSignalPassing(signal);
-
-    std::unique_ptr<CConsoleStdInThread> keyboard;
-    if (line.daemon) {
-        application.setDaemonChildResult(server->initResult(), server->initError());
-    } else {
-        if (server->initResult() != 0)
-            QTextStream(stderr) << server->initError() << '\n';
-        keyboard = std::make_unique<CConsoleStdInThread>(log);
-        QObject::connect(keyboard.get(), &CConsoleStdInThread::sigCharReceived, server.get(),
-                         &CConsoleDncServer::StdInReceived);
-    }
-
-    // A daemon without its port would only keep the next one from starting.
-    const int exitCode = line.daemon && !server->isListening() ? 1 : application.exec();
-
-    if (keyboard) {
-        logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ConsoleStdInThread ..."));
-        keyboard.reset();
-    }
-    logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ConsoleDncServer ..."));
-    server.reset();
+    const int exitCode = serve(application, log, [&](ICLogfile*) {
+        return std::make_unique<CConsoleDncServer>(settingsFileName, defaultConfig, log, factory.get());
+    });
     logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ICCmdExecFactory ..."));
     factory.reset();
     logText(log, eTraceSteps, QStringLiteral("main() :  Deleting Logfile ..."));
@@ -119,17 +93,5 @@ int main(int argc, char* argv[])
     }
     if (line.request != SCommandLine::eNone)
         return CConsoleDncServer::signalRunningServer(application, signalFor(line.request)) ? 0 : 1;
-    if (!application.makeSingleInstance()) {
-        QTextStream(stderr) << QCoreApplication::translate("vx3Dnc",
-                                                           "Another instance is running, use -k to kill the instance.")
-                            << '\n';
-        return 1;
-    }
-
-    const std::unique_ptr<ICLogfile> log(
-        ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(QString(), false), eUsualMode));
-    application.setLogfile(log.get());
-    const int exitCode = runServer(application, line, log.get());
-    application.setLogfile(nullptr);
-    return exitCode;
+    return runSingleInstance(application, "vx3Dnc", [&](ICLogfile* log) { return runServer(application, line, log); });
 }

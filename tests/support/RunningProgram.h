@@ -7,6 +7,8 @@
 
 #include <QProcess>
 
+#include <csignal>
+
 class RunningProgram
 {
 public:
@@ -17,11 +19,7 @@ public:
     }
 
     qint64 pid() const { return mProcess.processId(); }
-    void type(const QByteArray& keys)
-    {
-        mProcess.write(keys);
-        mProcess.waitForBytesWritten();
-    }
+    void signal(int number) const { ::kill(pid_t(pid()), number); }
 
     static QByteArray outputOf(const QString& name) { return readFile(outputFile(name)).replace('\0', ""); }
 

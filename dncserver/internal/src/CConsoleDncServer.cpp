@@ -1,10 +1,7 @@
 #include "CConsoleDncServer.h"
 
 #include "CDaemonApplication.h"
-#include "CPath.h"
 #include "Fill.h"
-#include "ICLogfile.h"
-#include "ICXmlSettings.h"
 
 #include <QCoreApplication>
 
@@ -57,18 +54,12 @@ void showUsage(const QString& program, bool withOdict)
 
 CConsoleDncServer::CConsoleDncServer(const QString& settingsFileName, const SUdpConfig& config, ICLogfile* log,
                                      ICCmdExecFactory* factory)
-    : mConsole(stdout),
-      mpLogfile(log),
-      mpSettings(ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0")),
-      mMaxSendLen(CUdpDatagram::maxSendUdpBufferLen()),
-      mConfig(config)
+    : CServerConsole(settingsFileName, log), mMaxSendLen(CUdpDatagram::maxSendUdpBufferLen()), mConfig(config)
 {
     readSettings();
     writeSettings();
 
-    if (mpLogfile)
-        mpLogfile->setNewMode(mLogMode);
-    print(QStringLiteral("LogOption = 0x%1").arg(mLogMode, 0, 16));
+    applyLogMode();
     CUdpDatagram::setMaxSendUdpBufferLen(mMaxSendLen);
     logText(mpLogfile, eTraceStart,
             QStringLiteral("I am the main thread. PID = %1.").arg(QCoreApplication::applicationPid()));
@@ -77,10 +68,7 @@ CConsoleDncServer::CConsoleDncServer(const QString& settingsFileName, const SUdp
     print(QStringLiteral("Starting udp console server ..."));
     mpUdpThread = std::make_unique<CUdpThread>(mConfig, mCmdBufferSize, mpLogfile, factory);
     dncTrace();
-    print(QStringLiteral("udp console is running ! Press the following key ... "));
-    print(QStringLiteral("'s' to show statistic informations."));
-    print(QStringLiteral("'t' to enable/disable dnc trace."));
-    print(QStringLiteral("'q' to quit."));
+    showKeys();
 }
 
 CConsoleDncServer::~CConsoleDncServer()
@@ -110,19 +98,14 @@ bool CConsoleDncServer::isListening()
 
 void CConsoleDncServer::readSettings()
 {
-    const auto read = [this](const char* group, const char* key, auto& value, const char* name) {
-        if (!mpSettings->getValue(group, key, value))
-            logText(mpLogfile, tr("Reding settings value \"%1\" failed. Using defaults.").arg(name));
-    };
-    read("UDP", "Port", mConfig.port, "UDP/Port");
-    read("UDP", "MaxSendBufferLen", mMaxSendLen, "UDP/MaxSendBufferLen");
-    read("UDP", "AcknTimeoutMs", mConfig.acknTimeoutMs, "UDP/AcknTimeoutMs");
-    read("UDP", "ExecTimeoutMs", mConfig.execTimeoutMs, "UDP/ExecTimeoutMs");
-    read("UDP", "MaxRespRepeat", mConfig.maxRespRepeat, "UDP/MaxRespRepeat");
-    read("UDP", "IntegrityCheckRequired", mConfig.integrityCheckRequired, "UDP/integrityCheckRequired");
-    read("Logfile", "Mode", mLogMode, "Logfile/Mode");
-    read("Logfile", "DncTraceEnabled", mTraceEnabled, "Logfile/DncTraceEnabled");
-    read("Server", "CommadBufferSize", mCmdBufferSize, "Server/CommadBufferSize");
+    readSetting("UDP", "Port", mConfig.port, "UDP/Port");
+    readSetting("UDP", "MaxSendBufferLen", mMaxSendLen, "UDP/MaxSendBufferLen");
+    readSetting("UDP", "AcknTimeoutMs", mConfig.acknTimeoutMs, "UDP/AcknTimeoutMs");
+    readSetting("UDP", "ExecTimeoutMs", mConfig.execTimeoutMs, "UDP/ExecTimeoutMs");
+    readSetting("UDP", "MaxRespRepeat", mConfig.maxRespRepeat, "UDP/MaxRespRepeat");
+    readSetting("UDP", "IntegrityCheckRequired", mConfig.integrityCheckRequired, "UDP/integrityCheckRequired");
+    readLogSettings();
+    readSetting("Server", "CommadBufferSize", mCmdBufferSize, "Server/CommadBufferSize");
 }
 
 void CConsoleDncServer::writeSettings()
@@ -133,24 +116,14 @@ void CConsoleDncServer::writeSettings()
     mpSettings->setValue("UDP", "ExecTimeoutMs", mConfig.execTimeoutMs, false);
     mpSettings->setValue("UDP", "MaxRespRepeat", mConfig.maxRespRepeat, false);
     mpSettings->setValue("UDP", "IntegrityCheckRequired", mConfig.integrityCheckRequired, false);
-    mpSettings->setValue("Logfile", "Mode", mLogMode, false, true);
     mpSettings->setValue("Server", "CommadBufferSize", mCmdBufferSize, false);
-    mpSettings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+    writeLogSettings();
 }
 
 void CConsoleDncServer::dncTrace()
 {
     mpUdpThread->setDncTrace(mTraceEnabled);
-    const QString text = mTraceEnabled ? tr("DNC trace is started.") : tr("DNC trace is halted.");
-    logText(mpLogfile, "CUdpConsoleDataServer::dncTrace() : " + text);
-    print(text);
-}
-
-void CConsoleDncServer::toggleDncTrace()
-{
-    mTraceEnabled = !mTraceEnabled;
-    dncTrace();
-    mpSettings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+    reportDncTrace(QStringLiteral("CUdpConsoleDataServer::dncTrace() : "));
 }
 
 void CConsoleDncServer::statisticInfos()
@@ -168,42 +141,9 @@ void CConsoleDncServer::statisticInfos()
 
 void CConsoleDncServer::StdInReceived(QChar aChar)
 {
-    switch (aChar.toLower().toLatin1()) {
-    case 's':
-        statisticInfos();
-        break;
-    case 't':
-        toggleDncTrace();
-        break;
-    case 'q':
+    if (aChar.toLower() == 'q')
         logText(mpLogfile, QStringLiteral("CConsoleDncServer::StdInReceived(): Char 'q' received. I will quit"));
-        quitServer();
-        break;
-    default:
-        break;
-    }
-}
-
-void CConsoleDncServer::handleDaemonControl(int aSigNum)
-{
-    if (aSigNum == SIGHUP) {
-        print(tr("Daemon signal no. %1 received. I will log statistics !").arg(aSigNum));
-        statisticInfos();
-        return;
-    }
-    const QString text = aSigNum == SIGINT ? tr("Daemon signal no. %1 received. I will toggle dnc trace.").arg(aSigNum)
-                                           : tr("Daemon signal no. %1 received. I will quit !").arg(aSigNum);
-    logText(mpLogfile, "CConsoleDncServer::handleDaemonControl() : " + text);
-    print(text);
-    if (aSigNum == SIGINT)
-        toggleDncTrace();
-    else
-        quitServer();
-}
-
-void CConsoleDncServer::quitServer()
-{
-    QCoreApplication::quit();
+    CServerConsole::StdInReceived(aChar);
 }
 
 void CConsoleDncServer::onClientCountChange(int aClientCnt)
@@ -213,19 +153,6 @@ void CConsoleDncServer::onClientCountChange(int aClientCnt)
                                            : tr("There are %1 clients logged in.").arg(aClientCnt);
     logText(mpLogfile, "CUdpConsoleDataServer::onClientCountChange() : " + text);
     print(text);
-}
-
-void CConsoleDncServer::onPortChange(unsigned short aPort)
-{
-    const QString text = tr("Now I am listening on Port 0x%1").arg(aPort, 4, 16, QLatin1Char('0'));
-    logText(mpLogfile, "CConsoleDncServer::onPortChange() : " + text);
-    print(text);
-}
-
-void CConsoleDncServer::print(const QString& line)
-{
-    mConsole << line << '\n';
-    mConsole.flush();
 }
 
 bool CConsoleDncServer::signalRunningServer(const CDaemonApplication& application, int signal)

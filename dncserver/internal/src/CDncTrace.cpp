@@ -8,13 +8,18 @@ CDncTrace::CDncTrace(const QString& name) : mName(name) { }
 
 CDncTrace::~CDncTrace() = default;
 
+std::unique_ptr<ICLogfile> CDncTrace::createFile(const QString& name)
+{
+    return std::unique_ptr<ICLogfile>(
+        ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(name, false), eShowTime));
+}
+
 void CDncTrace::setEnabled(bool enabled)
 {
     const QMutexLocker lock(&mMutex);
     mpLogfile.reset(); // closed before the same file is opened again
     if (enabled)
-        mpLogfile.reset(
-            ICLogfile::createLogfile(ICLogfile::E_FileLog, CStr::createLogFileName(mName, false), eShowTime));
+        mpLogfile = createFile(mName);
 }
 
 void CDncTrace::command(const CUdpDatagram* cmd)

@@ -32,8 +32,7 @@ CUdpHandlerImpl::CUdpHandlerImpl(const SUdpConfig& config, ICOrderList* orders, 
     logText(mpLogfile, QStringLiteral("CUdpHandlerImpl::constructor() : Integrity check is %1.")
                            .arg(mConfig.integrityCheckRequired ? "enabled" : "disabled"));
 
-    connect(&mSecondTimer, &QTimer::timeout, this, &CUdpHandlerImpl::secondTimer, Qt::DirectConnection);
-    connect(&mMinuteTimer, &QTimer::timeout, this, &CUdpHandlerImpl::minuteTimer, Qt::DirectConnection);
+    connect(&mCounter, &CCommandCounter::minuteIsOver, this, &CUdpHandlerImpl::minuteTimer, Qt::DirectConnection);
     connect(this, &ICUdpHandler::newCmdReceived, orders, &ICOrderList::newCommand, Qt::DirectConnection);
     connect(orders, &ICOrderList::ResponseAcknTimeout, this, &ICUdpHandler::ResponseAcknTimeout, Qt::DirectConnection);
     connect(orders, &ICOrderList::ExecuteTimeout, this, &ICUdpHandler::ExecuteTimeout, Qt::DirectConnection);
@@ -55,8 +54,6 @@ void CUdpHandlerImpl::bind()
     }
     connect(&mSocket, &QUdpSocket::readyRead, this, &CUdpHandlerImpl::DatagramReceived, Qt::DirectConnection);
     connect(&mSocket, &QUdpSocket::errorOccurred, this, &CUdpHandlerImpl::SocketError, Qt::DirectConnection);
-    mMinuteTimer.start(60000);
-    mSecondTimer.start(1000);
 }
 
 void CUdpHandlerImpl::DatagramReceived()
@@ -111,10 +108,7 @@ void CUdpHandlerImpl::handleDatagram(const QByteArray& buffer, const QHostAddres
 
 void CUdpHandlerImpl::handleCommand(CUdpDatagram* cmd, int execTimeoutMs)
 {
-    {
-        const QMutexLocker lock(&mStatMutex);
-        mStatData.total++;
-    }
+    mCounter.count();
     const COrderId id(*cmd);
     if (mpOrderList->order(id)) {
         if (traces(mpLogfile, eTraceClient))
@@ -236,20 +230,8 @@ void CUdpHandlerImpl::ExecuteTimeout(COrderId aId)
     mpOrderList->delOrder(aId);
 }
 
-void CUdpHandlerImpl::secondTimer()
-{
-    const QMutexLocker lock(&mStatMutex);
-    mStatData.lastSecond = mStatData.total - mTotalAtSecond;
-    mTotalAtSecond = mStatData.total;
-}
-
 void CUdpHandlerImpl::minuteTimer()
 {
-    {
-        const QMutexLocker lock(&mStatMutex);
-        mStatData.lastMinute = mStatData.total - mTotalAtMinute;
-        mTotalAtMinute = mStatData.total;
-    }
     if (!traces(mpLogfile, eTraceStatistics))
         return;
     SStatData data;
@@ -271,6 +253,10 @@ void CUdpHandlerImpl::statData(SStatData& data)
     }
     mStatData.avrCycleUs = count ? int(sum / count) : 0;
     data = mStatData;
+    const SCommandCounts counts = mCounter.counts();
+    data.total = int(counts.total);
+    data.lastMinute = int(counts.lastMinute);
+    data.lastSecond = int(counts.lastSecond);
     mStatData.minCycleUs = SStatData().minCycleUs;
     mStatData.maxCycleUs = 0;
 }

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "CBenchmarkTimer.h"
+#include "CCommandCounter.h"
 #include "CUdpAcknMsg.h"
 #include "ICUdpHandler.h"
 
 #include <QMutex>
-#include <QTimer>
 #include <QUdpSocket>
 
 #include <array>
@@ -31,7 +31,6 @@ public slots:
 protected slots:
     virtual void DatagramReceived();
     void SocketError(QAbstractSocket::SocketError socketError);
-    void secondTimer();
     void minuteTimer();
 
 private:
@@ -58,10 +57,7 @@ private:
     CUdpAcknMsg mCmdAckn { CUdpDatagram::E_MSG_CMD_ACKN };
     CUdpAcknMsg mCmdNack { CUdpDatagram::E_MSG_CMD_NACK };
 
-    QTimer mSecondTimer;
-    QTimer mMinuteTimer;
-    int mTotalAtSecond = 0; // commands at the last tick of each timer
-    int mTotalAtMinute = 0;
+    CCommandCounter mCounter;
 
     QMutex mStatMutex; // guards the three below: statistics are read by other threads
     SStatData mStatData;

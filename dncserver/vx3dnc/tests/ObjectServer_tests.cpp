@@ -1,6 +1,7 @@
 // vx3Dnc as a client on the network sees it, byte by byte.
 #include "CVx3CmdExecFactory.h"
 #include "CUdpThread.h"
+#include "DatagramStorm.h"
 #include "ICDncServerRemoteReceiver.h"
 #include "Vx3Dnc.h"
 
@@ -8,7 +9,6 @@
 #include <QElapsedTimer>
 
 #include <atomic>
-#include <random>
 #include <thread>
 
 namespace {
@@ -196,26 +196,20 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
     // What a sanitizer keeps for a while isn't growth.
     qputenv("ASAN_OPTIONS", "quarantine_size_mb=0:thread_local_quarantine_size_kb=0");
     const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    const QByteArray samples[] = {
-        QByteArray::fromHex("0000 0a 00 00 00 01000000 03 00 00000000 0000 00000000 000b0000"),
-        QByteArray::fromHex("0000 0a 00 00 00 01000000 04 00 00000000 000b0000 00000000 0200 7856"),
-        QByteArray::fromHex("0000 0a 00 00 00 01000000 01 00 00000000 0100 01000000 0d00 5b306230305d25332531256e00"),
-        QByteArray::fromHex("0000 0a 00 00 00 01000000 07 00 00000000 02380000 08000000 0400 0400 00000000 01380000 "
-                            "0a0b0c0d"),
-        QByteArray::fromHex("0000 09 00 00 00 01000000 01 00 0000"),
-        QByteArray::fromHex("0000 08 00 00 00 01000000"),
-        QByteArray(),
+    DatagramStorm datagrams = {
+        "0000 0a 00 00 00 01000000 03 00 00000000 0000 00000000 000b0000",
+        "0000 0a 00 00 00 01000000 04 00 00000000 000b0000 00000000 0200 7856",
+        "0000 0a 00 00 00 01000000 01 00 00000000 0100 01000000 0d00 5b306230305d25332531256e00",
+        "0000 0a 00 00 00 01000000 07 00 00000000 02380000 08000000 0400 0400 00000000 01380000 "
+        "0a0b0c0d",
+        "0000 09 00 00 00 01000000 01 00 0000",
+        "0000 08 00 00 00 01000000",
+        "",
     };
     UdpPeer client(0x3603);
-    std::mt19937 random(20261226);
     const auto storm = [&] {
         for (int i = 0; i < 20000; i++) {
-            QByteArray datagram = samples[random() % std::size(samples)];
-            if (datagram.isEmpty())
-                datagram = QByteArray(int(random() % 100), char(random()));
-            for (u32 changes = random() % 3; changes > 0 && !datagram.isEmpty(); changes--)
-                datagram[int(random() % u32(datagram.size()))] = char(random());
-            client.sendRaw(datagram);
+            client.sendRaw(datagrams.next());
             if (i % 50 == 0) // in step with the server, so that its socket drops none
                 client.ask("09 00 00 00 01000000 04 00");
         }

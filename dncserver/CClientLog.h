@@ -8,7 +8,7 @@
 #include <QElapsedTimer>
 #include <QMutex>
 
-class CClientLog : public CAbstractLogfile<ICLogfile>
+class Z7_EXPORT CClientLog : public CAbstractLogfile<ICLogfile>
 {
 public:
     explicit CClientLog(ICLogfile& log) : mLog(log) { }

@@ -1,0 +1,38 @@
+// What anybody on the network could send: good datagrams with some bytes changed, often to an extreme, and plain rubbish.
+#pragma once
+
+#include <QByteArray>
+
+#include <random>
+#include <vector>
+
+class DatagramStorm
+{
+public:
+    // As hexadecimal texts. An empty one stands for rubbish.
+    DatagramStorm(std::initializer_list<const char*> samples)
+    {
+        for (const char* sample : samples)
+            mSamples.push_back(QByteArray::fromHex(sample));
+    }
+
+    QByteArray next()
+    {
+        QByteArray datagram = mSamples[mRandom() % mSamples.size()];
+        if (datagram.isEmpty())
+            datagram = QByteArray(int(mRandom() % 100), anyByte());
+        for (auto changes = mRandom() % 4; changes > 0 && !datagram.isEmpty(); changes--)
+            datagram[int(mRandom() % unsigned(datagram.size()))] = anyByte();
+        return datagram;
+    }
+
+private:
+    char anyByte()
+    {
+        constexpr char extremes[] = "\x00\x7f\x80\xff";
+        return mRandom() % 2 ? extremes[mRandom() % 4] : char(mRandom());
+    }
+
+    std::vector<QByteArray> mSamples;
+    std::mt19937 mRandom { 20261226 };
+};

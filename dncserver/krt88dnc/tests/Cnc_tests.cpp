@@ -1,0 +1,113 @@
+// A CNC that knows nothing but datagrams commands the simulated drives, through the real programs.
+#include "NKrt88Block.h"
+#include "RunningMachine.h"
+#include "UdpPeer.h"
+
+#include <QtEndian>
+
+using namespace NKrt88;
+
+namespace {
+
+constexpr i32 mm = 10'000;
+constexpr i32 zeroPulse = 40 * mm; // of the simulated axes
+constexpr i32 calibrated = FLG_Cal | FLG_On | FLG_INPos;
+
+enum EMarker : u8 { eCommand = 0, ePar = 1, eState = 4, eResult = 5, eErrorCode = 7, eActualPosition = 128 };
+
+class Cnc
+{
+public:
+    i32 get(int drive, EMarker marker) { return access(drive, 7, marker, 0); }
+
+    void give(int drive, ECommand command, i32 par = 0)
+    {
+        EXPECT_TRUE(eventually([&] { return get(drive, eState) & FLG_Init; }));
+        access(drive, 8, ePar, par);
+        access(drive, 8, eCommand, command);
+    }
+
+    i32 result(int drive)
+    {
+        EXPECT_TRUE(eventually([&] { return get(drive, eCommand) == CMD_None; }));
+        return get(drive, eErrorCode);
+    }
+
+private:
+    i32 access(int drive, char function, EMarker marker, i32 value)
+    {
+        QByteArray command =
+            mPeer.port() + QByteArray::fromHex("00 01 05 00  00 0c fa00 0000 0000000000000000 00000000");
+        command[2] = char(drive + 2);
+        command[6] = function;
+        command[10] = char(marker);
+        qToLittleEndian(value, command.data() + 12);
+        mPeer.sendRaw(command);
+        const QByteArray response = mPeer.receiveRaw();
+        if (response.size() != 22)
+            throw std::runtime_error("the server refuses");
+        return qFromLittleEndian<i32>(response.constData() + 10);
+    }
+
+    UdpPeer mPeer { 0x6100 };
+};
+
+void setCover(bool isClosed)
+{
+    constexpr u32 cover = 1 << 3;
+    board_panel().inputs[0] = (board_panel().inputs[0] & ~cover) | (isClosed ? cover : 0);
+}
+
+std::atomic<i32>& position(int drive)
+{
+    return board_drive(2 * drive).position;
+}
+
+} // namespace
+
+TEST(CncOnTheNetwork, CalibratesAndPositionsAndWaitsForTheCover)
+{
+    constexpr int master = 0, slave = 1, single = 2;
+    RunningMachine::setParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { slave }, "user.xml");
+    setCover(true);
+    const RunningMachine machine({ "-k88" });
+    const RunningServer server("krt88Dnc");
+    Cnc cnc;
+
+    cnc.give(single, CMD_Pos, mm);
+    EXPECT_EQ(cnc.result(single), eRES_NotCalibrated);
+    const i32 skew = position(slave) - position(master);
+    for (const int drive : { master, single })
+        cnc.give(drive, CMD_Cal);
+    for (const int drive : { master, single })
+        ASSERT_EQ(cnc.result(drive), 0) << drive;
+    for (const int drive : { master, slave, single })
+        EXPECT_EQ(cnc.get(drive, eState) & calibrated, calibrated) << drive;
+
+    constexpr i32 target = 120 * mm;
+    for (const int drive : { master, single })
+        cnc.give(drive, CMD_Pos, target);
+    ASSERT_TRUE(eventually([&] { return cnc.get(single, eActualPosition) > mm; }));
+    setCover(false);
+    const auto standsStill = [&] {
+        const i32 before = cnc.get(single, eActualPosition);
+        for (int i = 0; i < 40; i++)
+            if (cnc.get(single, eActualPosition) != before)
+                return false;
+        return true;
+    };
+    ASSERT_TRUE(eventually(standsStill));
+    for (const int drive : { master, single }) {
+        EXPECT_LT(cnc.get(drive, eActualPosition), target) << drive;
+        EXPECT_EQ(cnc.get(drive, eCommand), CMD_Pos) << drive;
+    }
+
+    setCover(true);
+    for (const int drive : { master, single }) {
+        EXPECT_EQ(cnc.result(drive), 0) << drive;
+        EXPECT_EQ(cnc.get(drive, eResult), target) << drive;
+        EXPECT_TRUE(eventually([=] { return position(drive) == zeroPulse + target; })) << position(drive);
+    }
+    EXPECT_TRUE(eventually([=] { return position(slave) == zeroPulse + target + skew; })) << position(slave);
+    EXPECT_EQ(RunningMachine::jumps(), 0u);
+}

@@ -1,0 +1,216 @@
+#include "Vx2Transfers.h"
+
+#include "Fill.h"
+#include "ICLogfile.h"
+
+#include <algorithm>
+
+using namespace NDncComm;
+using namespace NVX2;
+
+namespace NVx2Transfers {
+
+namespace {
+
+constexpr u16 dataMemoryObject = 0x70;
+constexpr u32 dataMemoryBegin = 4; // the sub-index of address 0
+constexpr u16 operationObject = 0x87;
+constexpr u8 wordSize = 2;
+constexpr u8 valueSize = 4; // of a parameter, and of an operation command
+
+// ---- Requests ----
+
+void askToRead(tsVX2Interface& record, u16 object, u32 subIndex, int length)
+{
+    record.VX2_Length = static_cast<u8>(std::min(length, cDataSize));
+    record.VX2_RdWr = eVX2_Read;
+    record.VX2_ObjID = object;
+    record.VX2_ObjSubIndex = subIndex;
+}
+
+void askToWrite(tsVX2Interface& record, u16 object, u32 subIndex, const QByteArray& data)
+{
+    askToRead(record, object, subIndex, data.size());
+    record.VX2_RdWr = eVX2_Write;
+    std::copy_n(data.constData(), std::min(data.size(), cDataSize), record.VX2_ObjData);
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdReadDataMem& cmd)
+{
+    askToRead(record, dataMemoryObject, cmd.addr() + dataMemoryBegin, wordSize * cmd.count());
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdWriteDataMem& cmd)
+{
+    askToWrite(record, dataMemoryObject, cmd.addr() + dataMemoryBegin, cmd.data());
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdExecOpCmd& cmd)
+{
+    const QByteArray optionData = cmd.data().size() < wordSize ? QByteArray(wordSize, '\0') : cmd.data().left(wordSize);
+    askToWrite(record, operationObject, 0, QByteArray().append(char(cmd.cmd())).append(char(cmd.opt())) + optionData);
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdCheckOpCmd&)
+{
+    askToRead(record, operationObject, 0, valueSize);
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdReadParameter& cmd)
+{
+    askToRead(record, cmd.index(), cmd.subIndex(), valueSize);
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdWriteParameter& cmd)
+{
+    askToWrite(record, cmd.index(), cmd.subIndex(), cmd.data());
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdReadWideObject& cmd)
+{
+    askToRead(record, cmd.index(), cmd.subIndex(), cDataSize);
+}
+
+void ask(tsVX2Interface& record, const CVx2DncCmdWriteWideObject& cmd)
+{
+    askToWrite(record, cmd.index(), cmd.subIndex(), cmd.data());
+}
+
+// ---- Responses, once the transfer itself has worked ----
+
+struct SResult {
+    bool isRefused; // by the drive
+    u8 code;        // its reason
+    QByteArray data;
+    ICLogfile* log;
+};
+
+bool holdsOneValue(const SResult& result, CVx2DncRespHdr& resp, const char* name)
+{
+    if (result.data.size() == valueSize)
+        return true;
+    logText(result.log, fill("CVx2CmdQueue::createRespFomVx2 Error %1 : Data Size is %2 but expected was 4", name,
+                             result.data.size()));
+    resp.setDncStatus(E_COMM_DATA_SIZE);
+    return false;
+}
+
+void tell(const SResult& result, CVx2DncRespReadDataMem& resp)
+{
+    if (result.code != 0)
+        resp.setDncStatus(E_COMM_READ_MEM);
+    else
+        resp.setData(result.data);
+}
+
+void tell(const SResult& result, CVx2DncRespWriteDataMem& resp)
+{
+    if (result.code != 0)
+        resp.setDncStatus(E_COMM_WRITE_MEM);
+}
+
+void tell(const SResult&, CVx2DncRespExecOpCmd&) { } // how the operation goes is asked with CheckOpCmd
+
+void tell(const SResult& result, CVx2DncRespCheckOpCmd& resp)
+{
+    if (!holdsOneValue(result, resp, "RespCheckOpCmd"))
+        return;
+    resp.setCmd(u8(result.data[0]));
+    resp.setOpt(u8(result.data[1]));
+    resp.setStatus(u8(result.data[2]));
+    resp.setExStatus(u8(result.data[3]));
+}
+
+void tell(const SResult& result, CVx2DncRespReadParameter& resp)
+{
+    if (result.isRefused)
+        resp.setError(result.code);
+    else if (holdsOneValue(result, resp, "ReadParameter"))
+        resp.setData(result.data);
+}
+
+void tell(const SResult& result, CVx2DncRespWriteParameter& resp) // and of a wide object
+{
+    resp.setError(result.code);
+}
+
+void tell(const SResult& result, CVx2DncRespReadWideObject& resp)
+{
+    if (result.isRefused)
+        resp.setError(result.code);
+    else
+        resp.setData(result.data);
+}
+
+// ---- The commands ----
+
+struct STransfer {
+    int cmdType;
+    void (*fillRequest)(const CVx2DncCmdHdr& cmd, tsVX2Interface& record);
+    std::unique_ptr<CVx2DncRespHdr> (*response)(ECommError status, const SResult& result);
+};
+
+template<class Cmd, class Resp>
+constexpr STransfer transfer = {
+    Cmd::mcCmdType,
+    [](const CVx2DncCmdHdr& cmd, tsVX2Interface& record) { ask(record, static_cast<const Cmd&>(cmd)); },
+    [](ECommError status, const SResult& result) -> std::unique_ptr<CVx2DncRespHdr> {
+        auto resp = std::make_unique<Resp>();
+        resp->setDncStatus(status);
+        if (status == E_COMM_NONE)
+            tell(result, *resp);
+        return resp;
+    },
+};
+
+constexpr STransfer transfers[] = {
+    transfer<CVx2DncCmdReadDataMem, CVx2DncRespReadDataMem>,
+    transfer<CVx2DncCmdWriteDataMem, CVx2DncRespWriteDataMem>,
+    transfer<CVx2DncCmdExecOpCmd, CVx2DncRespExecOpCmd>,
+    transfer<CVx2DncCmdCheckOpCmd, CVx2DncRespCheckOpCmd>,
+    transfer<CVx2DncCmdReadParameter, CVx2DncRespReadParameter>,
+    transfer<CVx2DncCmdWriteParameter, CVx2DncRespWriteParameter>,
+    transfer<CVx2DncCmdReadWideObject, CVx2DncRespReadWideObject>,
+    transfer<CVx2DncCmdWriteWideObject, CVx2DncRespWriteWideObject>,
+};
+
+const STransfer* transferOf(const CVx2DncCmdHdr& cmd)
+{
+    for (const STransfer& row : transfers)
+        if (row.cmdType == cmd.cmdType())
+            return &row;
+    return nullptr;
+}
+
+} // namespace
+
+bool fillRequest(const CVx2DncCmdHdr& cmd, tsVX2Interface& record)
+{
+    const STransfer* const row = transferOf(cmd);
+    if (row)
+        row->fillRequest(cmd, record);
+    return row != nullptr;
+}
+
+std::unique_ptr<CVx2DncRespHdr> response(const CVx2DncCmdHdr& cmd, const tsVX2Interface& record, ICLogfile* log)
+{
+    const u32 error = record.VX2_Error; // the status in the upper half, the drive's code in the lowest byte
+    const QByteArray data(reinterpret_cast<const char*>(record.VX2_ObjData), dataLength(record));
+    return transferOf(cmd)->response(static_cast<ECommError>(error >> 16), { error != 0, u8(error), data, log });
+}
+
+std::unique_ptr<CVx2DncRespHdr> refusal(const CVx2DncCmdHdr& cmd)
+{
+    const STransfer* const row = transferOf(cmd);
+    if (!row || row->cmdType == CVx2DncCmdReadDataMem::mcCmdType || row->cmdType == CVx2DncCmdWriteDataMem::mcCmdType)
+        return nullptr;
+    return row->response(E_COMM_NOT_AVAILABLE, {});
+}
+
+u8 dataLength(const tsVX2Interface& record)
+{
+    const u8 length = __atomic_load_n(&record.VX2_Length, __ATOMIC_RELAXED); // once, since it may change
+    return std::min<u8>(length, cDataSize);
+}
+
+} // namespace NVx2Transfers

@@ -53,6 +53,34 @@ public:
                                                QStringList("-f=/opt/QUILLON/etc/conf/BrennaDictionary_V1.xml"));
     }
 
+    // A module that misses parameters adds them to its file and ends the start: so it goes on until all have theirs.
+    void startController(const QStringList& options)
+    {
+        for (int attempt = 0; attempt < 8; ++attempt) {
+            mController = std::make_unique<Controller>(options);
+            if (mController->hasStarted())
+                return;
+        }
+        throw std::runtime_error("the controller doesn't start: "
+                                 + RunningProgram::outputOf("motionctl").toStdString());
+    }
+
+    void endController() { mController.reset(); }
+    void killController()
+    {
+        mController->kill();
+        mController.reset();
+    }
+
+    // While no controller runs. The object server has to start anew for it.
+    void makeMemoryAnew(const QStringList& options = {})
+    {
+        mObjectServer.reset();
+        EXPECT_EQ(runProgram(PROGRAM_DIR "/shmsetup", { "--remove" }).status, 0);
+        makeMemory(options);
+        mObjectServer = startObjectServer();
+    }
+
     template<typename Record>
     static Record* block(u32 id) // of the area "GLOBAL"
     {
@@ -81,27 +109,20 @@ private:
             expectRegularEnd();
         }
         bool hasStarted() const { return mHasStarted; }
+        void kill()
+        {
+            RunningProgram::kill();
+            mHasStarted = false;
+        }
 
     private:
-        const bool mHasStarted = printed("Program Version");
+        bool mHasStarted = printed("Program Version");
     };
 
     static void makeFolders()
     {
         for (const char* folder : { "/opt/QUILLON/etc/conf", "/QUILLON/param" })
             QDir().mkpath(folder);
-    }
-
-    // A module that misses parameters adds them to its file and ends the start: so it goes on until all have theirs.
-    void startController(const QStringList& options)
-    {
-        for (int attempt = 0; attempt < 8; ++attempt) {
-            mController = std::make_unique<Controller>(options);
-            if (mController->hasStarted())
-                return;
-        }
-        throw std::runtime_error("the controller doesn't start: "
-                                 + RunningProgram::outputOf("motionctl").toStdString());
     }
 
     std::unique_ptr<Controller> mController;

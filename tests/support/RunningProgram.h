@@ -37,6 +37,11 @@ protected:
         return mProcess.state() == QProcess::NotRunning || mProcess.waitForFinished(timeoutMs);
     }
     void terminate() { mProcess.terminate(); }
+    void kill()
+    {
+        mProcess.kill();
+        mProcess.waitForFinished();
+    }
 
     void expectRegularEnd()
     {

@@ -19,6 +19,14 @@ static void check(const char* step, int result)
     }
 }
 
+static void showPosition(void)
+{
+    double x = 0, y = 0;
+    PQ2_getPosition(X, &x);
+    PQ2_getPosition(Y, &y);
+    printf("\n== the stage is at %.2f, %.2f", x, y);
+}
+
 int main(int argc, char** argv)
 {
     /* Four lines from (10, 10) to (10, 20), 1 mm apart. */
@@ -26,7 +34,6 @@ int main(int argc, char** argv)
         double x0, y0, x1, y1, step, largeStep;
         uint32_t lines, linesInGroup, reserved[2];
     } meander = { 10, 10, 10, 20, 1, 1, 4, 4, { 0, 0 } };
-    double x = 0, y = 0;
     uint32_t drives = 0;
 
     PQ2_initializeLibrary(argc, argv, NULL, NULL, 0, 0);
@@ -35,14 +42,13 @@ int main(int argc, char** argv)
     check("home", PQ2_doHoming(STAGE));
     check("position", PQ2_goPosition(X, 5.0));
     check("vector", PQ2_goVector(X, Y, 10.0, 7.5));
-    PQ2_getPosition(X, &x);
-    PQ2_getPosition(Y, &y);
-    printf("\n== the stage is at %.2f, %.2f", x, y);
+    showPosition();
 
     check("describe the meander", PQ2_setExposureParameter(0, &meander));
     check("start the meander", PQ2_startMeanderCommand(Y));
     PQ2_waitCommandReady(1 << Y);
     check("meander", PQ2_waitPosition(STAGE));
+    showPosition();
 
     check("set output 5", PQ2_setOutputs(5, 1, 1, 0));
     printf("\n== inputs 0 to 7 are 0x%02x", (unsigned)PQ2_getInputs(0, 8));

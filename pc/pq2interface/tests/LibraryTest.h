@@ -15,7 +15,12 @@
 class Installation : public testing::Test
 {
 protected:
-    Installation() { qputenv("PUBLIC", mPublic.path().toUtf8()); }
+    Installation()
+    {
+        qputenv("PUBLIC", mPublic.path().toUtf8());
+        writeFile(settingsFile, "<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired Type='BOOLEAN'>FALSE"
+                                "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+    }
     ~Installation() override
     {
         PQ2_releaseLibrary();
@@ -33,6 +38,14 @@ protected:
         for (QByteArray& argument : arguments)
             argv.push_back(argument.data());
         ASSERT_EQ(PQ2_initializeLibrary(int(argv.size()), argv.data(), nullptr, nullptr, 0, 0), PQ2_OK);
+    }
+
+    // Without the four seconds of PQ2_connect.
+    static void connect()
+    {
+        PQ2_setCycleTime(2);
+        pq2Data().cyclicThread.get()->turnTo(QHostAddress::LocalHost);
+        ASSERT_TRUE(eventually([] { return pq2Data().online && pq2Data().images.get().with(NLxc40::eFLG_Init); }));
     }
 
     // Takes the place of the window's message log.
@@ -59,23 +72,10 @@ private:
 class WithController : public Installation
 {
 protected:
-    WithController()
-    {
-        writeFile(settingsFile, "<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired Type='BOOLEAN'>FALSE"
-                                "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
-        startServer();
-    }
+    WithController() { startServer(); }
     ~WithController() override { PQ2_releaseLibrary(); }
 
     void startServer() { server.emplace(QStringList { QStringLiteral("-f=") + StagePeer::mcDictionary }); }
-
-    // Without the four seconds of PQ2_connect.
-    static void connect()
-    {
-        PQ2_setCycleTime(2);
-        pq2Data().cyclicThread.get()->turnTo(QHostAddress::LocalHost);
-        ASSERT_TRUE(eventually([] { return pq2Data().online && pq2Data().images.get().with(NLxc40::eFLG_Init); }));
-    }
 
     void letCyclesPass(u32 count)
     {

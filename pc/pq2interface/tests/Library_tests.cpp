@@ -120,14 +120,6 @@ TEST_F(Host, AReleaseEndsTheWaitsOfOtherThreads)
     EXPECT_EQ(waiting.get(), PQ2_NO_CONNECTION);
 }
 
-TEST_F(Host, TheExampleInPlainCRunsToItsEnd)
-{
-    const SProgramResult example = runProgram(PROGRAM_DIR "/pq2host", { "-nogui", "-ip", "127.0.0.1" });
-    EXPECT_EQ(example.status, 0) << example.output << example.errors;
-    EXPECT_THAT(example.output.toStdString(), HasSubstr("== the stage is at 10.00, 7.50"));
-    EXPECT_EQ(u32(peer.memory().exposure.ME_NO_TOTAL), 4u);
-}
-
 TEST_F(Library, TheMessageLogStartsAnewWhenItIsFull)
 {
     const QApplication application(argc, argv);

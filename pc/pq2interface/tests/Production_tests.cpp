@@ -1,9 +1,5 @@
 // The engine drills on the simulated card while a peer plays the stage.
-#include "Fill.h"
-#include "LibraryTest.h"
-#include "z7tScannerCard.h"
-
-#include <random>
+#include "ProductionTest.h"
 
 using namespace NLxc40;
 using testing::ElementsAre;
@@ -13,98 +9,9 @@ namespace {
 
 constexpr double cHour = 3.6e9; // µs
 
-using Shot = std::tuple<i32, i32, u32>;
-using Shots = std::vector<Shot>;
-
-// What the host's callbacks hear and answer.
-struct SHost {
-    Guarded<std::vector<u32>> ends;
-    std::atomic<int> refusal { 0 };
-    std::atomic<int> decision { 0 };
-    std::atomic<int> pauseAtStripe { -1 };
-    std::atomic<double> pulseTime { 0 }; // 0: 10 µs for tool 11, 20 µs for tool 12, ...
-    std::atomic<bool> movedInToolChange { false };
-} * host;
-
-const tPQ2_Callbacks cCallbacks = {
-    [](u16, u32) { return host->refusal.load(); },
-    [](u32 result) {
-        host->ends.change([&](std::vector<u32>& ends) { ends.push_back(result); });
-        return 0;
-    },
-    nullptr,
-    nullptr,
-    [](u16, u16 number, tPQ2_Tool* tool) {
-        tool->pulseTime = host->pulseTime ? host->pulseTime.load() : (number - 10) * 10;
-        if (PQ2_isCommandBusy(3))
-            host->movedInToolChange = true;
-        return 0;
-    },
-    [] { return pq2Data().heads[0].stripeIndex == host->pauseAtStripe ? PQ2_doProgramCommand(PQ2_PAUSE) : 0; },
-};
-
-class Production : public Connected
+class Production : public WithProduction<Connected>
 {
 protected:
-    Production()
-    {
-        host = &mHost;
-        PQ2_installOemCallBackFunctions(&cCallbacks);
-        pq2Data().singleStep = false;
-        takeShots();
-    }
-    ~Production() override
-    {
-        PQ2_releaseLibrary();
-        EXPECT_THAT(scannercard_takeErrors(), IsEmpty());
-        EXPECT_FALSE(mHost.movedInToolChange);
-    }
-
-    // Answers the shots that the holes need.
-    Shots loadHoles(const Holes& holes)
-    {
-        QString text = "%FSLAX33Y33*%";
-        Shots shots;
-        for (const SHole& hole : holes) {
-            text += fill("G54D%1*X%2Y%3D03*\n", hole.tool, qRound(hole.x * 1000), qRound(hole.y * 1000));
-            shots.emplace_back(hole.x * 10485.76, hole.y * 10485.76, hole.tool - 10);
-        }
-        EXPECT_EQ(load(*pq2Data().engine.get(), text.toLatin1()), 0);
-        return shots;
-    }
-
-    static Shots takeShots()
-    {
-        Shots shots;
-        for (const SScannerShot& shot : scannercard_takeShots(1))
-            shots.emplace_back(shot.x, shot.y, shot.period);
-        return shots;
-    }
-
-    static Shots sorted(Shots shots)
-    {
-        std::sort(shots.begin(), shots.end());
-        return shots;
-    }
-
-    static bool reaches(int state)
-    {
-        return eventually([&] { return PQ2_getProgramState() == state; });
-    }
-
-    // What the end callback heard.
-    std::vector<u32> waitForEnd()
-    {
-        EXPECT_TRUE(reaches(PQ2_IDLE));
-        return mHost.ends.set({});
-    }
-
-    std::vector<u32> produce()
-    {
-        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
-        return waitForEnd();
-    }
-
     // Ends in a list that runs for an hour, with the stage on its way.
     void startEndlessProduction()
     {
@@ -113,45 +20,9 @@ protected:
         PQ2_doProgramCommand(PQ2_START);
         ASSERT_TRUE(eventually([] { return pq2Data().actualPosition(1) > 30; }));
     }
-
-    SHost mHost;
 };
 
 } // namespace
-
-TEST_F(Production, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
-{
-    std::mt19937 random(7);
-    Holes holes;
-    for (int i = 0; i < 4000; ++i) {
-        const double x = (1 + 2 * (random() % 720)) / 8.0; // off the borders of the card's bits
-        const double y = (1 + 2 * (random() % 700)) / 8.0;
-        holes.push_back({ x, y, i % 400 ? 11 + int(y) / 60 : 14 });
-    }
-    const Shots all = sorted(loadHoles(holes));
-    pq2Data().configuration.change([](SConfiguration& values) { values.PROGRAMM.FILLMAX = 100; });
-
-    mHost.pauseAtStripe = 1;
-    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
-    ASSERT_TRUE(reaches(PQ2_PAUSED));
-    const int holesAtPause = pq2Data().heads[0].holeCounter;
-    letCyclesPass(100);
-    EXPECT_EQ(pq2Data().heads[0].holeCounter, holesAtPause);
-
-    mHost.pauseAtStripe = 3;
-    EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_OK);
-    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].stripeIndex == 3; }) && reaches(PQ2_PAUSED));
-    const Shots firstPass = sorted(takeShots());
-    EXPECT_EQ(int(firstPass.size()), pq2Data().heads[0].holeCounter);
-    EXPECT_GT(firstPass.size(), 3000u);
-    EXPECT_TRUE(std::includes(all.begin(), all.end(), firstPass.begin(), firstPass.end()));
-
-    mHost.pauseAtStripe = -1;
-    EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND), PQ2_OK);
-    EXPECT_TRUE(eventually([&] { return mHost.ends.get().size() == 2; }));
-    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
-    EXPECT_EQ(sorted(takeShots()), all);
-}
 
 TEST_F(Production, TheStageGoesUpOneStripeAndDownTheNextAndNeverPastTheProduct)
 {

@@ -1,0 +1,115 @@
+// The library against the whole simulated machine, on the real clock.
+#include "ProductionTest.h"
+#include "RunningMachine.h"
+
+#include <random>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr u16 cStage = 3;
+const QStringList cOptions = { "-lxc40" };
+
+class WholeMachine : public Installation
+{
+protected:
+    WholeMachine()
+    {
+        initialize();
+        connect();
+    }
+
+    RunningMachine machine { cOptions };
+};
+
+using WholeExample = Installation;
+using WholeProduction = WithProduction<WholeMachine>;
+
+Shots sorted(Shots shots)
+{
+    std::sort(shots.begin(), shots.end());
+    return shots;
+}
+
+} // namespace
+
+TEST_F(WholeExample, AHostInPlainCRunsFromStartToRelease)
+{
+    const RunningMachine machine(cOptions);
+    const SProgramResult example = runProgram(PROGRAM_DIR "/pq2host", { "-nogui", "-ip", "127.0.0.1" });
+    EXPECT_EQ(example.status, 0) << example.output << example.errors;
+    for (const char* line : { "the stage is at 10.00, 7.50", "the stage is at 13.00, ", "inputs 0 to 7 are 0x07",
+                              "the controller has 8 drives", "power off: done" })
+        EXPECT_THAT(example.output.toStdString(), testing::HasSubstr(line));
+    EXPECT_EQ(RunningMachine::jumps(), 0u);
+}
+
+TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
+{
+    // Three stripes of three windows, in four tools. No hole lies on the border between two bits of the card.
+    std::mt19937 random(7);
+    Holes holes;
+    for (int i = 0; i < 4000; ++i) {
+        const double x = (1 + 2 * (random() % 440)) / 8.0;
+        const double y = (1 + 2 * (random() % 240)) / 8.0;
+        holes.push_back({ x, y, i % 1000 ? 11 + int(y) / 20 : 14 });
+    }
+    const Shots all = sorted(loadHoles(holes));
+    pq2Data().configuration.change([](SConfiguration& values) { values.PROGRAMM.FILLMAX = 100; });
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1), PQ2_OK) << PQ2_getLastMessageU8();
+    ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK) << PQ2_getLastMessageU8();
+    ASSERT_EQ(PQ2_setFlyVelocity(100) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
+
+    mHost.pauseAtStripe = 1;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+    ASSERT_TRUE(reaches(PQ2_PAUSED));
+    const int holesAtPause = pq2Data().heads[0].holeCounter;
+    QThread::msleep(50);
+    EXPECT_EQ(pq2Data().heads[0].holeCounter, holesAtPause);
+
+    mHost.pauseAtStripe = 2;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_OK);
+    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].stripeIndex == 2; }) && reaches(PQ2_PAUSED));
+    const Shots firstPass = sorted(takeShots());
+    EXPECT_EQ(int(firstPass.size()), pq2Data().heads[0].holeCounter);
+    EXPECT_GT(firstPass.size(), 3000u);
+    EXPECT_TRUE(std::includes(all.begin(), all.end(), firstPass.begin(), firstPass.end()));
+
+    mHost.pauseAtStripe = -1;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND), PQ2_OK);
+    EXPECT_TRUE(eventually([&] { return mHost.ends.get().size() == 2; }));
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
+    EXPECT_EQ(sorted(takeShots()), all);
+    EXPECT_EQ(RunningMachine::jumps(), 0u);
+}
+
+TEST_F(WholeMachine, ComesBackAfterEveryKindOfRestartAndNoOldCommandRuns)
+{
+    const std::pair<const char*, std::function<void()>> stops[] = {
+        { "ended", [&] { machine.endController(); } },
+        { "killed", [&] { machine.killController(); } },
+        { "killed, with new memory",
+          [&] {
+              machine.killController();
+              machine.makeMemoryAnew(cOptions);
+          } },
+    };
+    for (const auto& [how, stop] : stops) {
+        SCOPED_TRACE(how);
+        ASSERT_EQ(PQ2_enableVoltage(cStage, 1), PQ2_OK);
+        ASSERT_EQ(PQ2_startCommandWithParams(1, NLxc40::eCMD_goVelocity, 0, 1000, 0, 0), PQ2_OK); // never ends
+        const double start = pq2Data().actualPosition(0);
+        ASSERT_TRUE(eventually([&] { return pq2Data().actualPosition(0) > start + 0.01; }));
+        stop();
+        EXPECT_EQ(PQ2_enableVoltage(8, 1), PQ2_NO_CONNECTION);
+        EXPECT_EQ(PQ2_isFaulty(1), PQ2_NO_CONNECTION);
+
+        machine.startController(cOptions);
+        ASSERT_TRUE(eventually([] { return pq2Data().online.load(); }));
+        EXPECT_EQ(PQ2_waitCommandReady(0xF), 0xF); // the old motion would have failed
+        for (const u16 drive : drivesIn(0xF))
+            EXPECT_EQ(PQ2_setTargetVelocity(drive, 10), PQ2_OK); // the drives take commands by now
+        EXPECT_EQ(pq2Data().images.get().with(NLxc40::eFLG_On | NLxc40::eFLG_Cal), 0);
+    }
+}

@@ -134,7 +134,7 @@ int PQ2_setFocusControlFlags(uint16_t flags);
 
 /* --- Encoder emulation for the scanner cards. The modes return at once; their lines say what is sent. --- */
 
-int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c);    /* mm; a in pixel units */
+int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c);    /* mm; a by PixelResolution */
 int PQ2_start_Mode1_SetEncoderParameter(uint16_t drive, int32_t a, int32_t b, int32_t c); /* as they are */
 int PQ2_start_Mode2_SetEncoderParameter(uint16_t drive, double a);                        /* rounded */
 int PQ2_start_Mode3_SetEncoderParameter(uint16_t drive, double a);                        /* rounded */

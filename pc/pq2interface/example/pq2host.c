@@ -27,13 +27,26 @@ static void showPosition(void)
     printf("\n== the stage is at %.2f, %.2f", x, y);
 }
 
-int main(int argc, char** argv)
+/* Four lines from (10, 10) to (10, 20), 1 mm apart. */
+static void runMeander(void)
 {
-    /* Four lines from (10, 10) to (10, 20), 1 mm apart. */
     const struct {
         double x0, y0, x1, y1, step, largeStep;
         uint32_t lines, linesInGroup, reserved[2];
-    } meander = { 10, 10, 10, 20, 1, 1, 4, 4, { 0, 0 } };
+    } area = { 10, 10, 10, 20, 1, 1, 4, 4, { 0, 0 } };
+    const double limits[7] = { 50, 50, 1000, 1000, 1e5, 1e5 }; /* velocity, acceleration and jerk of X and Y */
+    const uint8_t parameters[64] = { X };                      /* the drive that steps; no options */
+
+    check("area", PQ2_setExposureParameter(0, &area));
+    check("limits", PQ2_setProfileParameter(0, limits));
+    check("parameters", PQ2_setMeanderParameter(0, parameters));
+    check("start", PQ2_startMeanderCommand(Y));
+    PQ2_waitCommandReady(1 << Y);
+    check("meander", PQ2_waitPosition(STAGE));
+}
+
+int main(int argc, char** argv)
+{
     uint32_t drives = 0;
 
     PQ2_initializeLibrary(argc, argv, NULL, NULL, 0, 0);
@@ -43,11 +56,7 @@ int main(int argc, char** argv)
     check("position", PQ2_goPosition(X, 5.0));
     check("vector", PQ2_goVector(X, Y, 10.0, 7.5));
     showPosition();
-
-    check("describe the meander", PQ2_setExposureParameter(0, &meander));
-    check("start the meander", PQ2_startMeanderCommand(Y));
-    PQ2_waitCommandReady(1 << Y);
-    check("meander", PQ2_waitPosition(STAGE));
+    runMeander();
     showPosition();
 
     check("set output 5", PQ2_setOutputs(5, 1, 1, 0));

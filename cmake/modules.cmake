@@ -1,5 +1,6 @@
 # The three kinds of folder that this project has. Each looks the same inside, so its CMakeLists.txt only says
-# what it is called and what it stands on; new files are found by themselves.
+# what it is called and what it stands on; new files are found by themselves, and libraries and programs installed.
+include(${CMAKE_CURRENT_LIST_DIR}/install.cmake)
 
 # controller_library(z7eXml LINKS z7eCore Qt5::Xml)
 #   *.h             what users of the library include
@@ -10,8 +11,9 @@ function(controller_library name)
   file(GLOB sources CONFIGURE_DEPENDS *.h internal/src/*.h internal/src/*.cpp)
   add_library(${name} SHARED ${sources})
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
-  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR} PRIVATE internal/src)
+  target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_SOURCE_DIR} internal/src)
   target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+  install_library(${name})
   controller_tests(${name}_tests LINKS ${name})
 endfunction()
 
@@ -24,6 +26,7 @@ function(controller_program name)
   add_executable(${name} ${sources})
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
+  install_program(${name})
   controller_tests(${name}_tests LINKS ${ARG_LINKS})
   if(TARGET ${name}_tests)
     add_dependencies(${name}_tests ${name})

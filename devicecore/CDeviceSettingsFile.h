@@ -15,7 +15,7 @@
 
 #include <memory>
 
-class CDeviceSettingsFileV10;
+class CDeviceSettingsFileBase;
 class ICLogfile;
 
 class Z7_EXPORT CDeviceSettingsFile
@@ -40,6 +40,6 @@ public:
     int saveToBuffer(QByteArray& buffer, const QString& version);
 
 private:
-    std::unique_ptr<CDeviceSettingsFileV10> mFile;
+    std::unique_ptr<CDeviceSettingsFileBase> mFile;
     CDeviceSettings mSettings;
 };

@@ -56,9 +56,9 @@ template<class T>
 void readField(QDataStream& stream, QList<T>& list)
 {
     list.clear();
-    quint32 count = 0;
+    qint32 count = 0;
     stream >> count;
-    while (count-- > 0) {
+    for (; count > 0; --count) {
         T item;
         stream >> item;
         if (stream.status() != QDataStream::Ok)

@@ -1,4 +1,5 @@
 #include "CDeviceSettingsFile.h"
+#include "CDeviceSettingsFileV10.h"
 
 #include <QDir>
 
@@ -63,6 +64,21 @@ TEST(DeviceSettingsFile, TellsWhyABufferIsRefusedAndKeepsItsSettings)
     CMessageBoardHelper::setObserver({});
     EXPECT_TRUE(messages.contains("Error, Device settings file version error: required 65536, existing 131072"))
         << qPrintable(messages.join('\n'));
+}
+
+TEST(DeviceSettingsFileV10, TellsWhetherItRefusedTheLastFileForItsVersion)
+{
+    const struct {
+        const char* attributes;
+        int result;
+        int openResult;
+    } cases[] = { { "version=\"2.0\"", 1, 4 }, { "version=\"x\"", 1, 1 }, { "version=\"1.0\"", 0, 0 } };
+    CDeviceSettingsFileV10 file(nullptr);
+    for (const auto& c : cases) {
+        writeFile("/tmp/settings.7conf", document("", c.attributes));
+        EXPECT_EQ(file.open("/tmp/settings.7conf", "1.0"), c.result) << c.attributes;
+        EXPECT_EQ(file.openResult(), c.openResult) << c.attributes;
+    }
 }
 
 // The controller does so at each start: a name of its own for the one that it can't read.

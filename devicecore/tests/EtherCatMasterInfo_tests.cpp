@@ -101,8 +101,8 @@ TEST(EtherCatMasterInfo, SurvivesADamagedStream)
     QByteArray bytes = streamed(original);
     EXPECT_TRUE(fromStream<CEtherCatMasterInfo>(bytes).data() == original.data());
 
-    for (const char* count : { "\x7F\xFF\xFF\xFF", "\xFF\xFF\xFF\xFF" }) {
-        bytes.replace(4, 4, count); // of the devices
-        EXPECT_TRUE(fromStream<CEtherCatMasterInfo>(bytes).data() == original.data()) << "all that was there";
-    }
+    bytes.replace(4, 4, "\x7F\xFF\xFF\xFF"); // the count of the devices
+    EXPECT_TRUE(fromStream<CEtherCatMasterInfo>(bytes).data() == original.data()) << "all that was there";
+    bytes.replace(4, 4, "\xFF\xFF\xFF\xFF");
+    EXPECT_TRUE(fromStream<CEtherCatMasterInfo>(bytes).descriptions().isEmpty()) << "a negative count is none";
 }

@@ -43,6 +43,16 @@ TEST(DeviceEepromFile, IgnoresWhatStandsElsewhereOrHasAnotherType)
     EXPECT_EQ(file.serial(), 10u);
 }
 
+TEST(DeviceEepromFile, ReadsAndChangesADateThatTheControllerWrote)
+{
+    const QByteArray text = "<C_SETTINGS_FORMAT><GENERAL><Day Type=\"UINT8\">14</Day><Month Type=\"UINT8\">3</Month>"
+                            "<Year Type=\"UINT16\">2016</Year></GENERAL></C_SETTINGS_FORMAT>";
+    CDeviceEepromFile file(text, "1.0", nullptr);
+    EXPECT_EQ(std::tuple(file.day(), file.month(), file.year()), std::tuple(14.0, 3.0, 2016.0));
+    file.setDay(15);
+    EXPECT_EQ(file.day(), 15.0);
+}
+
 TEST(DeviceEepromFile, WritesChangesOfAnOpenFileAtTheEnd)
 {
     {

@@ -19,6 +19,13 @@ T read(const std::unique_ptr<ICXmlSettings>& settings, const char* key, T defaul
     return defaultValue;
 }
 
+// This class writes the parts of the date as floating-point numbers, the controller as the whole ones of its record.
+template<typename Whole>
+double readDatePart(const std::unique_ptr<ICXmlSettings>& settings, const char* key)
+{
+    return read<double>(settings, key, read<Whole>(settings, key, 0));
+}
+
 template<typename T>
 void write(const std::unique_ptr<ICXmlSettings>& settings, const char* key, const T& value,
            const QString& inGroup = group)
@@ -152,7 +159,7 @@ void CDeviceEepromFile::setNoOfDrives(u32 count)
 
 double CDeviceEepromFile::day() const
 {
-    return read(mSettings, "Day", 0.0);
+    return readDatePart<u8>(mSettings, "Day");
 }
 
 void CDeviceEepromFile::setDay(double day)
@@ -162,7 +169,7 @@ void CDeviceEepromFile::setDay(double day)
 
 double CDeviceEepromFile::month() const
 {
-    return read(mSettings, "Month", 0.0);
+    return readDatePart<u8>(mSettings, "Month");
 }
 
 void CDeviceEepromFile::setMonth(double month)
@@ -172,7 +179,7 @@ void CDeviceEepromFile::setMonth(double month)
 
 double CDeviceEepromFile::year() const
 {
-    return read(mSettings, "Year", 0.0);
+    return readDatePart<u16>(mSettings, "Year");
 }
 
 void CDeviceEepromFile::setYear(double year)

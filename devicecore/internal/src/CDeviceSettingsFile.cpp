@@ -1,6 +1,7 @@
 #include "CDeviceSettingsFile.h"
 
 #include "CDeviceSettingsFileV10.h"
+#include "NZor7XmlTags.h"
 #include "Nz7FileNames.h"
 #include "Nz7eDeviceCore.h"
 
@@ -11,6 +12,14 @@ namespace {
 bool isSupported(const QString& version)
 {
     return version == CDeviceSettingsFileV10::VERSIONSTRING;
+}
+
+void makeDocument(CDeviceSettingsFileBase& file, const QString& version, const CDeviceSettings& settings)
+{
+    file.createNewDocument(NZor7XmlTags::TAG_ROOT_DEVICESETTINGS, version);
+    file.setMetaData(CXMLMetaData(QDate::currentDate(), QStringLiteral("Application"),
+                                  QStringLiteral("This file contains global device settings")));
+    file.setDeviceSettings(settings);
 }
 
 } // namespace
@@ -38,7 +47,7 @@ void CDeviceSettingsFile::setDeviceSettings(const CDeviceSettings& settings)
 
 int CDeviceSettingsFile::open(const QString& fileName, const QString& version)
 {
-    if (!isSupported(version) || !mFile->openFile(fileName))
+    if (!isSupported(version) || mFile->open(fileName, version) != eFileOk)
         return eFileFailed;
     mSettings = mFile->deviceSettings();
     return eFileOk;
@@ -48,7 +57,7 @@ int CDeviceSettingsFile::openFromBuffer(const QByteArray& buffer, const QString&
 {
     if (!isSupported(version))
         return eFileFailed;
-    const int result = mFile->openBuffer(buffer);
+    const int result = mFile->openFromBuffer(buffer, version);
     if (result == eFileOk)
         mSettings = mFile->deviceSettings();
     return result;
@@ -58,16 +67,14 @@ int CDeviceSettingsFile::save(const QString& fileName, const QString& version)
 {
     if (!isSupported(version))
         return eFileFailed;
-    mFile->setDeviceSettings(mSettings);
-    QString error;
-    return mFile->save(fileName, error) ? eFileOk : eFileFailed;
+    makeDocument(*mFile, version, mSettings);
+    return mFile->save(fileName, version);
 }
 
 int CDeviceSettingsFile::saveToBuffer(QByteArray& buffer, const QString& version)
 {
     if (!isSupported(version))
         return eFileFailed;
-    mFile->setDeviceSettings(mSettings);
-    QString error;
-    return mFile->save(buffer, error) ? eFileOk : eFileFailed;
+    makeDocument(*mFile, version, mSettings);
+    return mFile->saveToBuffer(buffer, version);
 }

@@ -1,27 +1,38 @@
 #include "CDeviceSettingsFileV10.h"
 
-#include <QCoreApplication>
 #include <QDomDocument>
 
-#include "CMessageBoardHelper.h"
 #include "CStr.h"
-#include "Fill.h"
 #include "NZor7XmlTags.h"
+#include "Nz7eDeviceCore.h"
 
 using namespace NZor7XmlTags;
+using namespace Nz7eDeviceCore;
 
 const QString CDeviceSettingsFileV10::VERSIONSTRING = QStringLiteral("1.0");
 
-bool CDeviceSettingsFileV10::openFile(const QString& fileName)
+int CDeviceSettingsFileV10::openFile(const QString& fileName, const QString&)
 {
     QString error;
-    return open(fileName, TAG_ROOT_DEVICESETTINGS, VERSIONSTRING, error);
+    return CXmlAbstractZor7File::open(fileName, TAG_ROOT_DEVICESETTINGS, VERSIONSTRING, error) ? eFileOk : eFileFailed;
 }
 
-int CDeviceSettingsFileV10::openBuffer(const QByteArray& buffer)
+int CDeviceSettingsFileV10::saveFile(const QString& fileName, const QString&)
 {
     QString error;
-    return open(buffer, TAG_ROOT_DEVICESETTINGS, VERSIONSTRING, error);
+    return CXmlAbstractZor7File::save(fileName, error) ? eFileOk : eFileFailed;
+}
+
+int CDeviceSettingsFileV10::openBuffer(const QByteArray& buffer, const QString&)
+{
+    QString error;
+    return CXmlAbstractZor7File::open(buffer, TAG_ROOT_DEVICESETTINGS, VERSIONSTRING, error);
+}
+
+int CDeviceSettingsFileV10::saveBuffer(QByteArray& buffer, const QString&)
+{
+    QString error;
+    return CXmlAbstractZor7File::save(buffer, error) ? eFileOk : eFileFailed;
 }
 
 CDeviceSettings CDeviceSettingsFileV10::deviceSettings() const
@@ -47,10 +58,6 @@ CDeviceSettings CDeviceSettingsFileV10::deviceSettings() const
 
 void CDeviceSettingsFileV10::setDeviceSettings(const CDeviceSettings& settings)
 {
-    createNewDocument(TAG_ROOT_DEVICESETTINGS, VERSIONSTRING);
-    setMetaData(CXMLMetaData(QDate::currentDate(), QStringLiteral("Application"),
-                             QStringLiteral("This file contains global device settings")));
-
     QDomElement device = domElement(TAG_DEVICE, domDocument().documentElement());
     setNodeValue(domElement(TAG_NAME, device), settings.deviceName());
 
@@ -61,16 +68,4 @@ void CDeviceSettingsFileV10::setDeviceSettings(const CDeviceSettings& settings)
         setNodeValue(domElement(TAG_NAME, subDevice), it.value());
         device.appendChild(subDevice);
     }
-}
-
-bool CDeviceSettingsFileV10::handleVersionError(const QString& requiredVersion, const QString& fileVersion)
-{
-    u32 required = 0;
-    u32 existing = 0;
-    CStr::stringToRevision(requiredVersion, required);
-    CStr::stringToRevision(fileVersion, existing);
-    const QString text = QCoreApplication::translate("CDeviceSettingsFileBase",
-                                                     "Device settings file version error: required %1, existing %2");
-    CMessageBoardHelper::setDebugCritical(fill(text, required, existing), logfile());
-    return false;
 }

@@ -12,8 +12,8 @@
 #include <cstddef>
 
 // The switches, wires and faults of the simulated board. They work at once, while the controller runs, and keep their
-// position until the machine is switched off. Tests use board_panel(); other processes and persons change them in block
-// 1 of the shared memory "BOARD" (with memwatch, at the offsets below).
+// position until the machine is switched off. They lie in block 1 of the shared memory "BOARD". Programs use
+// board_panel(), persons the tool: "panel board" shows them, "panel board inputs.0 0x0707070F" switches input 3 on.
 struct SBoardPanel {
     // Digital inputs. At first the three lowest of every eight in the first word are on. Drives of the current family
     // would take them for emergency stop, positive and negative limit switch; those on this bus don't read them, and have

@@ -18,8 +18,9 @@ constexpr int cBusSlots = 24; // drive n of the controller has slot 2n, unless i
 constexpr int cDriveObjects = 576;
 
 // What can be seen and changed of a drive, at any time. It lasts until the machine is switched off, so an axis stays where
-// it is when the controller starts anew. Tests use board_drive(); other processes and persons find the panels in the
-// shared memory "BOARD", that of slot n in block 100 + n. Positions are increments of 0.1 µm, as the encoder counts them.
+// it is when the controller starts anew. That of slot n lies in block 100 + n of the shared memory "BOARD". Programs use
+// board_drive(), persons the tool: "panel drive 0" shows it, "panel drive 0 raiseFault 26" changes it.
+// Positions are increments of 0.1 µm, as the encoder counts them.
 struct SDrivePanel {
     // What the drive shows
     std::atomic<i32> position; //  0: the true one; change it only while the drive is switched off

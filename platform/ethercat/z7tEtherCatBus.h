@@ -29,9 +29,8 @@ struct SEtherCatSlavePanel {
     std::atomic<u32> outputs[cEtherCatSlaveValues]; // 40: as the slave has taken them; 0 unless it operates
 };
 
-// It works at once and lasts until the machine is switched off. Tests use ethercat_panel(); other processes and persons
-// find it in block 1 of the shared memory "ECBUS", 0x120 bytes into it. This pulls slave 1:
-//     memwatch "open ECBUS" "memset 1 0x178 4"
+// It works at once and lasts until the machine is switched off. It lies in block 1 of the shared memory "ECBUS". Programs
+// use ethercat_panel(), persons the tool: "panel ethercat" shows the bus, "panel slave 1 isPulled 1" pulls a slave.
 struct SEtherCatPanel {
     std::atomic<u32> linkIsDown; // 0
 

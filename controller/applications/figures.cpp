@@ -79,10 +79,9 @@ u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)
     return steps.result();
 }
 
-u32 doSocked(int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDrive)
+void doSocked(Sequence& steps, int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDrive)
 {
     const tsAplData& app = *paAplData;
-    Sequence steps(cStartInput);
     u32 count = 0;
     for (int row = 0; row < rows; ++row) {
         const bool isForward = row % 2 == 0;
@@ -97,7 +96,6 @@ u32 doSocked(int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDr
         steps.goBy(cY, dy);
         giveWayNowAndThen(count);
     }
-    return steps.result();
 }
 
 void drillPattern(Sequence& steps, int xDrive, void (*drill)(Sequence&))

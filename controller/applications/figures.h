@@ -19,7 +19,7 @@ u32 doArc(i64 radius, u16 unitDrive, i64 velocity);
 //                      | dy   dx                              o--o--o
 //                    start                                  start  dx
 u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive); // after an error Z stays down
-u32 doSocked(int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDrive);
+void doSocked(Sequence& steps, int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDrive);
 
 // Ten times: ten holes outwards, `s_dest` apart, and nine back in a second row. `drill` makes one hole.
 void drillPattern(Sequence& steps, int xDrive, void (*drill)(Sequence&));

@@ -1,7 +1,7 @@
 // The programs of four machines: HARLO1 and PENVIK drill and rout, HARLO2 and the print process run a meander.
 //
-// A program repeats while its input is held, and makes no move while it is released. After an error, in homing too,
-// nothing moves until the machine has been switched on again.
+// A program repeats while its input is held. Releasing it gives the rest up, and the next run begins anew. After an error,
+// in homing too, nothing moves until the machine has been switched on again.
 #include "application.h"
 #include "figures.h"
 #include "homingjobs.h"
@@ -113,13 +113,19 @@ public:
     u32 run(u32 error) const
     {
         if (isOn(cStartInput))
-            error = socketsArcAndSquare(Sequence(cStartInput, error));
+            error = socketsArcAndSquare(withToolUp(cStartInput, error));
         if (isOn(cGridInput))
-            error = gridOfArcs(Sequence(cGridInput, error));
+            error = gridOfArcs(withToolUp(cGridInput, error));
         return error;
     }
 
 private:
+    // A program that was given up may have left it in the work.
+    Sequence withToolUp(int enableInput, u32 error) const
+    {
+        Sequence steps(enableInput, error);
+        return DV::DCMD_getSetPointPosition(mMachine.z) != 0 ? up(steps) : steps;
+    }
     Sequence& down(Sequence& steps) const { return steps.then(doZ, mMachine.z, mApp.s_depth, mApp.v_z_dip); }
     Sequence& up(Sequence& steps) const { return steps.then(doZ, mMachine.z, 0, mApp.v_retract); }
     Sequence& arc(Sequence& steps, i64 radius) const
@@ -131,8 +137,9 @@ private:
     {
         const auto [x, y] = mMachine.start;
         step(1, steps).line(x, y).pause(cSettle);
-        step(2, steps).then(doSocked, static_cast<int>(mApp.n_steps_x), static_cast<int>(mApp.n_steps_y),
-                            mApp.ds_socket_x, mApp.ds_socket_y, mApp.s_depth, mApp.t_dwell, mMachine.z);
+        if (step(2, steps).mayGoOn())
+            doSocked(steps, static_cast<int>(mApp.n_steps_x), static_cast<int>(mApp.n_steps_y), mApp.ds_socket_x,
+                     mApp.ds_socket_y, mApp.s_depth, mApp.t_dwell, mMachine.z);
         if (mMachine.returnsToStart)
             step(1, steps).line(x, y).pause(cSettle);
         down(step(3, steps));

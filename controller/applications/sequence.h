@@ -3,7 +3,8 @@
 //     Sequence steps(cEnableInput);
 //     steps.line(x, y).pause(10).goTo(cZ, depth);
 //
-// A command is given only while none has failed and the enable input is on. Pauses always take their time.
+// A command is given only while none has failed and the enable input is on. Once one has been left out, so are all that
+// follow, also when the input comes back: they count on where it would have left the tool. Pauses always take their time.
 #pragma once
 
 #include "drive.h"
@@ -44,7 +45,12 @@ public:
     }
 
     u32 result() const { return mSteps.result(); }
-    bool mayGoOn() const { return !mSteps.hasFailed() && (!mEnableInput || isOn(*mEnableInput)); }
+    bool mayGoOn()
+    {
+        if (mEnableInput && !isOn(*mEnableInput))
+            mHasLostEnable = true;
+        return !mSteps.hasFailed() && !mHasLostEnable;
+    }
 
     template<typename... Call>
     Sequence& then(Call... call)
@@ -81,6 +87,7 @@ public:
 
 private:
     std::optional<int> mEnableInput;
+    bool mHasLostEnable = false;
     Steps mSteps;
 };
 

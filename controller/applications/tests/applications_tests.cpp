@@ -426,6 +426,41 @@ TEST_F(Application, NeverPlungesWithoutTheOperatorsEnable)
     EXPECT_EQ(millimetres(0), 105.08);
 }
 
+TEST_F(Application, BeginsAnewWithTheToolUpWhenTheEnableComesBack)
+{
+    setApplicationParameter("n_steps_x", 3u);
+    setApplicationParameter("n_steps_y", 1u);
+    startAndHome(12);
+    app().t_dwell = 10; // ms
+    const struct {
+        const char* where;
+        int enable;
+        size_t plunges; // until there
+        Place first;
+    } interruptions[] = {
+        { "in a socket", cStart, 1, { 100, 200 } },
+        { "at the corner of the square", cStart, 5, { 100, 200 } },
+        { "in the grid", 2, 2, { 100, 100 } },
+    };
+    for (const auto& [where, enable, plunges, first] : interruptions) {
+        SCOPED_TRACE(where);
+        tool.plunges.clear();
+        setInput(enable, true);
+        ASSERT_TRUE(tool.watchUntil([&, count = plunges] { return tool.plunges.size() == count; }));
+        setInput(enable, false);
+        ASSERT_TRUE(tool.watchUntil([] { return DV::DCMD_isInPosition(2) == 0; }));
+        tool.watchFor(30); // a step has been left out, and others are still to come
+        tool.drags = 0;
+        setInput(enable, true);
+        ASSERT_TRUE(tool.watchUntil([&, count = plunges] { return tool.plunges.size() > count; }));
+        EXPECT_EQ(tool.drags, 0);
+        EXPECT_EQ(tool.plunges.back(), first);
+        ASSERT_TRUE(tool.watchUntilHome(0));
+        setInput(enable, false);
+        tool.watchFor(4 * cSecond);
+    }
+}
+
 TEST_F(Application, MovesNothingAfterAFailedHomingUntilTheNextOne)
 {
     Machine::setParameter("Drive1", "ip_cal_Method", u8 { 99 }, "user.xml");

@@ -6,7 +6,7 @@ namespace NDncComm {
 enum ECommError : int {
     E_COMM_NONE = 0,
     E_COMM_NOT_AVAILABLE = 1, // no dictionary, or no such drive
-    E_COMM_WRITE_MEM = 2,
+    E_COMM_WRITE_MEM = 2,     // these two: the drive has refused, and the response has no field for its code
     E_COMM_READ_MEM = 3,
     E_COMM_DATA_SIZE = 5,
     E_COMM_UNKNOWN_CMD = 18,

@@ -109,10 +109,17 @@ void tell(const SResult& result, CVx2DncRespWriteDataMem& resp)
         resp.setDncStatus(E_COMM_WRITE_MEM);
 }
 
-void tell(const SResult&, CVx2DncRespExecOpCmd&) { } // how the operation goes is asked with CheckOpCmd
+// The responses about an operation have no field for the drive's code either, so they fail like those of the memory.
+void tell(const SResult& result, CVx2DncRespExecOpCmd& resp)
+{
+    if (result.isRefused)
+        resp.setDncStatus(E_COMM_WRITE_MEM);
+}
 
 void tell(const SResult& result, CVx2DncRespCheckOpCmd& resp)
 {
+    if (result.isRefused) // the data are those of an earlier transfer
+        return resp.setDncStatus(E_COMM_READ_MEM);
     if (!holdsOneValue(result, resp, "RespCheckOpCmd"))
         return;
     resp.setCmd(u8(result.data[0]));

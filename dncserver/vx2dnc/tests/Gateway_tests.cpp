@@ -114,6 +114,8 @@ TEST_F(Gateway, TurnsEachResultIntoItsResponse)
         { readMemory, 0, 255, "83 00 30 00 " + allData },
         { readMemory, 7, 2, "83 00 00 03" },
         { readMemory, 0x90007, 2, "83 00 00 09" },
+        { "09 00  00 11 22", 7, 4, "89 00 00 02" },
+        { "0a 00", 7, 4, "8a 00 04 03 00 00 00 00" },
         { "0a 00", 0, 3, "8a 00 04 05 00 00 00 00" },
         { readParameter, 0, 2, "8b 00 01 05 00" },
         { readParameter, 7, 4, "8b 00 01 00 07" },

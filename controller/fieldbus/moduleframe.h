@@ -2,6 +2,7 @@
 #pragma once
 
 #include "errorcodes.h"
+#include "moduletasks.h"
 #include "realtime.h"
 #include "shmem.h"
 
@@ -20,8 +21,7 @@ Record* findClearedBlock(NShMem::EBlock id)
 // The task ends with the real-time module, unless its slot is deleted before.
 inline u32 startTask(int& slot, const char* name, void (*task)(void*), void* argument = nullptr)
 {
-    constexpr int cPriority = 10;
-    slot = RealTime::RT_createThread(name, cPriority, false, false, task, argument, false, true);
+    slot = RealTime::startModuleTask(name, task, argument);
     return slot == 0 ? u32 { eERR_TaskCreate } : 0;
 }
 

@@ -10,7 +10,6 @@
 #include "target.h"
 
 #include <algorithm>
-#include <string>
 
 namespace NScore {
 
@@ -27,36 +26,10 @@ struct tsScore {
 };
 constexpr NShMem::Row objects[] = { NShMem::group("SCORE"), NShMem::end() };
 
-struct {
-    int slot;
-    u32 drive;
-} MyTaskList[TG::cMaxDrives];
-
 void DriveThread(void* drive)
 {
     Log::trace(cDebugTasks, "\n  ... SCORE. starting task for drive: %x\n", *static_cast<u32*>(drive));
     NModuleFrame::idleForever();
-}
-
-template<typename Record>
-void transfer(const tsInitPar& from, Record& to)
-{
-    to.pg_v_spt = from.pg_v_spt;
-    to.pg_a_spt = from.pg_a_spt;
-    to.pg_j_spt = from.pg_j_spt;
-    to.VelocityMax = from.VelocityMax;
-    to.AccelerationMax = from.AccelerationMax;
-    to.LowerPositionLimit = from.LowerPositionLimit;
-    to.UpperPositionLimit = from.UpperPositionLimit;
-    to.cal_ReferenceOffset = from.cal_ReferenceOffset;
-    to.PositionErrorWindowSize = from.PositionErrorWindowSize;
-    to.PositionWindowSize = from.PositionWindowSize;
-    to.StdStop.stop_a_spt = to.StdStop.stop_d_spt = from.stop_a_spt;
-    to.StdStop.stop_j_spt = from.stop_j_spt;
-    to.cal_Velocity = from.cal_Velocity;
-    to.cal_Acceleration = from.cal_Acceleration;
-    to.cal_Jerk = from.cal_Jerk;
-    to.cal_Method = from.cal_Method;
 }
 
 } // namespace
@@ -67,15 +40,7 @@ u32 initModule(void*)
         return eERR_ShmNotFound;
     StartStop::QueueShutDownFunction(closeModule, "SCORE");
     loadParameter(); // the default will do
-
-    for (u32 drive = 0; drive < NoOfDrives; ++drive) {
-        auto& task = MyTaskList[drive];
-        task.drive = drive;
-        const std::string name = "TA_D" + std::to_string(drive);
-        if (const u32 error = NModuleFrame::startTask(task.slot, name.c_str(), DriveThread, &task.drive))
-            return error;
-    }
-    return 0;
+    return RealTime::startDriveTasks("TA_D", NoOfDrives, DriveThread);
 }
 
 // The tasks end with the real-time module.
@@ -97,8 +62,8 @@ u32 setParameter(u16 drive)
 {
     if (!TG::isDrive(drive))
         return eERR_IllegalDriveNo;
-    transfer(InitPar[drive], *TG::getDriveInitDataPointer(drive));
-    transfer(InitPar[drive], *TG::getDriveDataPointer(drive));
+    TG::applyUserParameters(drive, InitPar[drive]);
+    TG::applyStandardStop(drive, InitPar[drive]);
     return 0;
 }
 

@@ -73,12 +73,19 @@ void applyUserParameters(u16 drive, const tsUserParameters& par)
     });
 }
 
-void applyStopAndAdjustment(u16 drive, const tsUserParameters& par)
+void applyStandardStop(u16 drive, const tsUserParameters& par)
 {
     inBothRecords(drive, [&par](auto& record) {
         record.StdStop.stop_j_spt = par.ip_qstop_j_spt;
         record.StdStop.stop_a_spt = par.ip_qstop_a_spt;
         record.StdStop.stop_d_spt = par.ip_qstop_a_spt;
+    });
+}
+
+void applyStopAndAdjustment(u16 drive, const tsUserParameters& par)
+{
+    applyStandardStop(drive, par);
+    inBothRecords(drive, [&par](auto& record) {
         record.cal_MaximumAdjust = par.cal_MaximumAdjustment;
         record.cal_InputPolarity = par.cal_InputPolarity;
     });

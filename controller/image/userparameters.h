@@ -57,6 +57,7 @@ void readUserHoming(CParamReader& in, u16 drive, tsUserParameters& par);  // and
 
 // Into the init record and the working record of the drive.
 void applyUserParameters(u16 drive, const tsUserParameters& par);
+void applyStandardStop(u16 drive, const tsUserParameters& par);
 void applyStopAndAdjustment(u16 drive, const tsUserParameters& par); // standard stop, maximum adjustment, polarity
 
 } // namespace TG

@@ -82,7 +82,7 @@ TEST(BusModules, DoNotStartWithoutRoomForTheirTasks)
 TEST(Score, PutsEveryParameterIntoBothRecordsOfTheDrive)
 {
     Machine::start({ "-score" });
-    NScore::InitPar[1] = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16 };
+    NScore::InitPar[1] = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 13, 14, 15, 16, 11, 12, 0, 0, 0, 0 };
     ASSERT_EQ(NScore::setParameter(1), 0u);
     EXPECT_EQ(NScore::setParameter(8), eERR_IllegalDriveNo);
 

@@ -301,12 +301,13 @@ u32 CTypePlate::writeToFile(u8 device, const QString& fileName, bool onlyIfMissi
     const QString path = CParamFile::path(false, name);
     if (onlyIfMissing && QFile::exists(path))
         return 0;
-    QFile::remove(path);
-    if (device == eDT_OptionA)
+    if (device == eDT_OptionA) {
+        QFile::remove(path);
         return setDefaults(device);
+    }
 
     std::printf("\nI: TYPEPLATE, Writing Typeplate to File");
-    CParamFile file;
+    CParamFile file; // over the old entries: they stay when the new ones can't be saved
     file.openParamFile(false, name, true);
     writeUnitEntries(file, mUnit);
     return 0;

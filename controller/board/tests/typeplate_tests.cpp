@@ -1,4 +1,5 @@
 // Type plates in the I2C EEPROMs and in their file.
+#include "FullDisk.h"
 #include "TestFiles.h"
 #include "commandline.h"
 #include "eeprom.h"
@@ -102,6 +103,19 @@ TEST_F(TypePlate, KeepsTheDateOfManufactureOfEitherKindOfFile)
         const NTypePlate::tsTypePlate plate = stored();
         EXPECT_EQ(plate.Year * 10000 + plate.Month * 100 + plate.Day, 2016'02'29) << "from the file of " << writer;
     }
+}
+
+TEST_F(TypePlate, KeepsItsFileOnAFullDisk)
+{
+    iCTypePlate.setDefaults(eDT_Unit);
+    iCTypePlate.mUnit.SerialNumber = 4711;
+    iCTypePlate.writeToFile(eDT_Unit);
+    {
+        const FullDisk disk;
+        NTypePlate::writeTypePlateFromFile();
+    }
+    EXPECT_EQ(NTypePlate::writeTypePlateFromFile(), 0u);
+    EXPECT_EQ(stored().SerialNumber, 4711u);
 }
 
 TEST_F(TypePlate, ReportsAnEepromThatDoesNotTakeIt)

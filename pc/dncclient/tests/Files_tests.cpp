@@ -240,7 +240,7 @@ TEST(FilesDeathTest, NameThePasswordFileWhenTheLibraryCameWithoutIt)
 {
     QDir().mkpath("/tmp/alone");
     QFile::copy(library, "/tmp/alone/libz7eDncClient.so");
-    qputenv("LD_LIBRARY_PATH", "/tmp/alone");
+    qputenv("LD_LIBRARY_PATH", "/tmp/alone:" PROGRAM_DIR "/../lib");
     testing::FLAGS_gtest_death_test_style = "threadsafe"; // starts this program anew, with that copy
     const auto logIn = [] {
         const PcProgram program;

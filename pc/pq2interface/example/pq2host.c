@@ -9,7 +9,7 @@ enum { X = 0, Y = 1, STAGE = 1 << X | 1 << Y };
 static void check(const char* step, int result)
 {
     char text[256];
-    if (result == PQ2_OK && PQ2_isFaulty(STAGE))
+    if (result <= 1 && PQ2_isFaulty(STAGE) == 1) /* a faulty drive knows more than 0 or 1 */
         result = PQ2_getError(X) ? PQ2_getError(X) : PQ2_getError(Y);
     PQ2_getErrorMessageU8(result, text);
     printf("\n== %s: %s", step, result == PQ2_OK ? "done" : text);

@@ -10,6 +10,7 @@
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "mathematics.h"
 #include "realtime.h"
 #include "stagecycle.h"
 
@@ -34,12 +35,20 @@ void clearRecords(u16 drive)
     statusOf(drive) = {};
 }
 
+// From the file 200 mm come back as a hair less, which as a limit would refuse a move to 200 mm.
+void roundPositions(tsInitPar& par)
+{
+    for (i64* position : { &par.ip_s_limit_n, &par.ip_s_limit_p, &par.ip_s_park, &par.ip_s_cal_offset })
+        *position = nearestPosition(static_cast<double>(*position));
+}
+
 void setParameter(u16 drive)
 {
     Log::trace(cDebugAcknowledge, "\n0: LXC40. set user parameter for drive: %x", drive);
     tsInitPar& par = InitPar[drive];
     tsDriveInitData& init = *getDriveInitDataPointer(drive);
     tsDriveData& data = dataOf(drive);
+    roundPositions(par);
     applyUserParameters(drive, par);
     applyStopAndAdjustment(drive, par);
     init.cal_GapWidth = data.cal_GapWidth = par.cal_CamWidth;

@@ -103,6 +103,19 @@ TEST_F(StageMoves, RefusesTargetsBeyondTheLimitsAlsoWhenTheyWrapIntoThem)
     EXPECT_EQ(Machine::axis(0).position, 44 * mm);
 }
 
+TEST_F(StageMoves, GoesToTheVeryPositionsThatItsFileNames)
+{
+    setStageParameter("DRIVE0/HOMING", "CAL_REFERENCE_OFFSET", -0.1);
+    setStageParameter("DRIVE0/DEFAULTS", "S_PARK", 10.0);
+    start();
+    home({ 0 });
+    EXPECT_EQ(restingPosition(0), 10 * mm);
+    for (const i32 limit : { 200 * mm, -20 * mm, 200 * mm }) {
+        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, limit }), 0u);
+        EXPECT_EQ(restingPosition(0), limit);
+    }
+}
+
 TEST_F(StageMoves, ScalesAMoveAndGivesTheProfileBackHoweverItEnds)
 {
     start();

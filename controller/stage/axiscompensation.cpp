@@ -8,6 +8,7 @@
 #include "NZor7XmlTags.h"
 #include "commandline.h"
 #include "errorcodes.h"
+#include "hostunits.h"
 #include "log.h"
 #include "lxc40.h"
 #include "saturated.h"
@@ -46,13 +47,6 @@ struct Grid {
 
     double position(int index) const { return start + static_cast<double>(interval) * index; }
 };
-
-// A length of the file. 0 unless `ok` is true before and after.
-double getValue(u16 drive, const QString& text, bool& ok)
-{
-    const double mm = ok ? text.toDouble(&ok) : 0;
-    return ok ? mm / (TG::psUnits[drive].Factors[NUnits::UNIT_S_INC_32x32] * 0x1p32) : 0;
-}
 
 Grid readGrid(u16 drive, const QDomElement& header)
 {
@@ -128,7 +122,7 @@ i16 correctionAt(double position, const std::vector<Point>& points)
 void showTable(const tsInitPar& par, const Grid& grid)
 {
     const tsCompensationTable& table = par.CompensationTable;
-    const double incrementsInMm = static_cast<double>(par.p_factor) * 10'000;
+    const double incrementsInMm = static_cast<double>(par.p_factor) * cHostUnitsInMillimetre;
     Log::trace(cDebugDetails,
                "\nI: LXC40, ------- Header -----------------------------------------------------------------------");
     Log::trace(cDebugDetails, "\nI: LXC40, Intervall: %d [swap]", table.Interval);

@@ -25,7 +25,7 @@ i64 scaled(i64 value, u8 percent);
 
 i32 toHostPosition(u16 drive, i64 position);
 
-// A position in the user's unit, in increments. Leaves a false `ok` alone.
+// A length in the user's unit, in increments. 0 unless `ok` is true before and after.
 double getValue(int drive, const QString& text, bool& ok);
 
 } // namespace NLxc40

@@ -6,7 +6,7 @@
 #include "commandline.h"
 #include "log.h"
 #include "lxc40.h"
-#include "saturated.h"
+#include "mathematics.h"
 #include "tablecompensation.h"
 #include "target.h"
 
@@ -23,7 +23,6 @@ using NCmdLine::sCmdLine;
 
 // --- What both layouts have in common ---
 
-constexpr i64 cIncrement = i64 { 1 } << 32;
 constexpr double cPulseTick = 1.0 / 96; // of the unit in which the file has the times of a pulse
 
 constexpr u16 cDefaultDrives = 4;

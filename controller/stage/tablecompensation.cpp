@@ -8,7 +8,7 @@
 #include "errorcodes.h"
 #include "log.h"
 #include "lxc40.h"
-#include "saturated.h"
+#include "mathematics.h"
 #include "target.h"
 
 #include <QFile>
@@ -33,7 +33,6 @@ constexpr QLatin1String cAdjustTag0("ADJ_0"), cAdjustTag1("ADJ_1");
 
 constexpr int cHeaderSize = sizeof(Header), cPointSize = sizeof(Point);
 constexpr i64 cMaxBytes = 1'000'000;
-constexpr i64 cIncrement = i64 { 1 } << 32;
 constexpr double cMm = 10'000; // × 100 nm
 
 // A header with all its points behind it, as the cache has them.

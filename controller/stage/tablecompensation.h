@@ -1,6 +1,8 @@
 // The corrections of a pair of drives, on a grid over both their positions. The controller applies them in every cycle.
 //
 //   NAME.xml (mm, the user's)  --converted when it isn't the older one-->  NAME.tbl (increments, the table's bytes)
+//
+// Only the dates decide: who changes P_FACTOR of one of the two drives must delete NAME.tbl.
 #pragma once
 
 #include "NTypes.h"

@@ -87,13 +87,12 @@ public:
         : mDrive(drive),
           mSensor(sensor),
           mOutput(output),
-          mScaleActToNm(product(cNanometres / InitPar[drive].p_factor, psQN_Lxc40->FOCUS_POS_SCALE)),
-          mScaleNmToDest(
-              product(product(InitPar[drive].p_factor, cIncrement) / cNanometres, psQN_Lxc40->FOCUS_POS_SCALE))
+          mIncrementsInUnit(InitPar[drive].p_factor),
+          mNanometresInUnit(product(cNanometres, psQN_Lxc40->FOCUS_POS_SCALE))
     {
     }
 
-    bool hasScales() const { return mScaleActToNm != 0; }
+    bool hasScales() const { return mNanometresInUnit != 0; }
 
     u32 run(i32 reference)
     {
@@ -115,8 +114,15 @@ public:
     }
 
 private:
-    i64 toNanometres(i64 position) const { return product(mScaleActToNm, wholeIncrements(position)); }
-    i64 toTarget(i64 nanometres) const { return product(nanometres, mScaleNmToDest); }
+    // Both divide last. A rounded factor would put every target off by a share of the whole position.
+    i64 toNanometres(i64 position) const
+    {
+        return limited(i128 { wholeIncrements(position) } * mNanometresInUnit / mIncrementsInUnit);
+    }
+    i64 toTarget(i64 nanometres) const
+    {
+        return limited(i128 { product(nanometres, mIncrementsInUnit) } * cIncrement / mNanometresInUnit);
+    }
 
     i32 measure() const
     {
@@ -264,7 +270,7 @@ private:
         Log::trace(cDebugInformation, "\ndoCMD_adjustFocus(%d). PH_ActScale: %lld, PosActScale: %lld", mDrive, scale,
                    psQN_Lxc40->FOCUS_POS_SCALE);
         Log::trace(cDebugInformation, "\ndoCMD_adjustFocus(%d). ScaleActToNm: %lld, ScaleNmToDest: %lld", mDrive,
-                   mScaleActToNm, mScaleNmToDest);
+                   toNanometres(cIncrement), toTarget(1));
         Log::trace(cDebugInformation, "\ndoCMD_adjustFocus(%d). PH_ACT: %lld nm, PH_REF: %lld nm", mDrive,
                    scale * mSensor.read(), scale * reference);
         Log::trace(cDebugInformation, "\ndoCMD_adjustFocus(%d). s_min: %lld nm, s_max: %lld nm", mDrive, mLowest,
@@ -273,9 +279,8 @@ private:
 
     const u16 mDrive;
     const Entry mSensor, mOutput;
-    const i64 mScaleActToNm;       // from whole increments
-    const i64 mScaleNmToDest;      // to a position of the drive
-    i64 mLowest = 0, mHighest = 0; // the window
+    const i64 mIncrementsInUnit, mNanometresInUnit; // of the host
+    i64 mLowest = 0, mHighest = 0;                  // the window
 
     i64 mLastDeviation = cNone;
     i64 mLastSent = cNone; // destination
@@ -294,8 +299,8 @@ u32 doCMD_adjustFocus(u16 drive, Entry sensor, Entry output, i32 start)
     FocusControl control(drive, sensor, output);
     if (!control.hasScales())
         return eERR_ParameterError;
-    if (const u8 input = enableInputOf(drive); hasOption(eFD_BN_UseEnableInput) && input < 32)
-        psQN_Lxc40->ReservedOutputMask |= 1U << input;
+    if (hasOption(eFD_BN_UseEnableInput))
+        reserveOutput(enableInputOf(drive));
     if (const u32 error = checkReady(drive))
         return error;
     if (const u32 error = goToStart(drive, start))

@@ -104,6 +104,12 @@ void traceMachineStop()
     Log::trace(NCmdLine::cDebugErrors, "\nisMachineStop Errorflags: %x \n", psQN_Lxc40->ErrorFlags);
 }
 
+void reserveOutput(u8 number)
+{
+    if (number < 32)
+        __atomic_fetch_or(&psQN_Lxc40->ReservedOutputMask, 1U << number, __ATOMIC_RELAXED);
+}
+
 // --- To the host ---
 
 u16 stateOf(u16 drive)

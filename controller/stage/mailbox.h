@@ -57,6 +57,9 @@ private:
 bool isMachineStop();
 void traceMachineStop();
 
+// From now on this output doesn't follow the host. Only outputs 0 to 31 can be kept from it.
+void reserveOutput(u8 number);
+
 // --- To the host ---
 
 // Several tasks change `State`, so only changeState() may. The results are the running command's own.

@@ -1,6 +1,7 @@
 // The commands that need the EtherCAT bus: single entries, and the focus control on the simulated sensor.
 #include "CECatMaster.h"
 #include "SimulatedStage.h"
+#include "mathematics.h"
 #include "z7tEtherCatBus.h"
 
 using namespace NLxc40;
@@ -121,6 +122,49 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
         surfaceAt(10'020);
     }
     EXPECT_TRUE(host.isPending(z));
+}
+
+TEST_F(FocusControl, FindsTheSurfaceWhenAnIncrementIsNoWholeNumberOfNanometres)
+{
+    InitPar[z].p_factor = 8;
+    block().FOCUS_PH_SCALE = -1; // a unit of the sensor is a tenth of an increment
+    host.start(z, eCMD_doFocusControl);
+    surfaceAt(500);
+    EXPECT_NEAR(height(), 500, 2);
+}
+
+TEST_F(FocusControl, BeginsAtItsStartAndTakesItsTimeOrOnlyPositions)
+{
+    const auto followsAfter = [&](i32 surface) { // in cycles
+        int cycles = 0;
+        ethercat_panel().focusPosition = cStart + surface;
+        EXPECT_TRUE(host.waitUntil([&] { return ++cycles, height() == surface; }, 1));
+        return cycles;
+    };
+    for (const u16 option : { eFD_BN_PositioningOnly, eFD_BN_EnableDelay }) {
+        const i32 start = option == eFD_BN_EnableDelay ? 20 * mm : 10 * mm; // beyond the window of the one before
+        block().FOCUS_DEBUG = option;
+        surfaceAt(start);
+        host.start(z, eCMD_doFocusControl, { 0, 0, 0, 10 * mm + start });
+        host.wait(1);
+        followsAfter(start + 20);
+        EXPECT_GT(followsAfter(start + 60), option == eFD_BN_EnableDelay ? 280 : 0);
+        EXPECT_EQ(wholeIncrements(Machine::drive(z).pg_s_dest) == 10 * mm + start + 60,
+                  option == eFD_BN_PositioningOnly);
+        EXPECT_EQ(host.cancel(z), 0u);
+    }
+}
+
+TEST_F(FocusControl, TakesTheLimitsOfTheDriveInPlaceOfItsWindow)
+{
+    block().FOCUS_DEBUG = eFD_BN_DisablePositionLimits;
+    ASSERT_EQ(host.run(z, eCMD_setPositionLimits, { 0, 0, 14 * mm }), 0u);
+    host.start(z, eCMD_doFocusControl);
+    for (const i32 surface : { 3 * mm, 5 * mm }) {
+        surfaceAt(surface);
+        EXPECT_EQ(height(), 3 * mm);
+        EXPECT_EQ(isSuppressed(), surface == 5 * mm);
+    }
 }
 
 TEST_F(FocusControl, EndsWhenItCannotWork)

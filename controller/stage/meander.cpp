@@ -2,7 +2,8 @@
 //
 //   plan -> drives on -> focus at P0 -> to the start, encoder set up -> raster into the queue -> stop -> park -> off
 //
-// A plan that isn't sound is refused before anything is touched. After any other error both drives brake at once.
+// A plan that isn't sound, or that leads beyond the position limits, is refused before anything is touched. After any
+// other error both drives brake at once.
 #include "jobs.h"
 
 #include "commandline.h"
@@ -11,6 +12,7 @@
 #include "encoderemulation.h"
 #include "encoderobjects.h"
 #include "errorcodes.h"
+#include "hostunits.h"
 #include "log.h"
 #include "machine.h"
 #include "mathematics.h"
@@ -19,6 +21,7 @@
 #include "realtime.h"
 #include "vx2.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -40,7 +43,6 @@ constexpr u16 cEncoderOff = 0xC6;
 constexpr u16 cEncoderDirection[] = { 0x44, 0x42 }; // by ME_DIR_STATE
 
 constexpr double cPicometresPerMm = 1e9;
-constexpr double cHostUnitsPerMm = 1e4;
 constexpr double cFocusMsPerUnit = 2000;
 
 std::atomic<bool> isQueueInUse { false };
@@ -59,8 +61,9 @@ struct EncoderArea {
     explicit EncoderArea(const tsMeander& plan)
         : unit(unitOfPixels(InitPar[plan.ME_PA.ME_ID_Y])),
           pixel(std::round(cPicometresPerMm * plan.ME_TR.ME_PIXEL_SIZE / unit)),
-          start(std::round(cHostUnitsPerMm * plan.ME_EX.ME_P0_Y)),
-          end(std::round(cHostUnitsPerMm * (plan.ME_EX.ME_P0_Y + plan.ME_TR.ME_PIXEL_COUNT * plan.ME_TR.ME_PIXEL_SIZE)))
+          start(std::round(cHostUnitsInMillimetre * plan.ME_EX.ME_P0_Y)),
+          end(std::round(cHostUnitsInMillimetre
+                         * (plan.ME_EX.ME_P0_Y + plan.ME_TR.ME_PIXEL_COUNT * plan.ME_TR.ME_PIXEL_SIZE)))
     {
     }
 
@@ -107,10 +110,21 @@ private:
             return error;
         if (hasOption(mPlan, eEnEncoderFct) && !EncoderArea(mPlan).fits())
             return eERR_ParameterError;
+        if (!staysWithinLimits())
+            return eERR_PositionOutOfLimits;
         mRecord = mPlan;
-        if (hasOption(mPlan, eEnFocus) && mPlan.ME_PA.ME_IO_NO < 32) // the mask ends there
-            psQN_Lxc40->ReservedOutputMask |= 1U << mPlan.ME_PA.ME_IO_NO;
+        if (hasOption(mPlan, eEnFocus))
+            reserveOutput(mPlan.ME_PA.ME_IO_NO);
         return 0;
+    }
+
+    // Nothing else would stop the drives there: the generator doesn't guard a meander.
+    bool staysWithinLimits() const
+    {
+        if (mPlan.ME_EX.ME_NO_TOTAL == 0 || hasOption(mPlan, eME_BN_CTRL_Simulation))
+            return true;
+        const std::array corners = cornersOf(mPlan);
+        return std::all_of(corners.begin(), corners.end(), [this](tsPoint corner) { return isWithinLimits(corner); });
     }
 
     u32 prepare()
@@ -324,10 +338,18 @@ private:
     i64 positionOfX(tsPoint inMachine) const { return saturated<i64>(inMachine.x * mPlan.ME_TRANS.ME_TR_SG_X); }
     i64 positionOfY(tsPoint inMachine) const { return saturated<i64>(inMachine.y * mPlan.ME_TRANS.ME_TR_SG_Y); }
 
+    bool isWithinLimits(tsPoint inMachine) const
+    {
+        const auto isValid = [](u16 drive, double position) {
+            return fitsFixedPoint(position) && DV::DCMD_isValidPosition(drive, nearestPosition(position)) == 0;
+        };
+        return isValid(mX, inMachine.x * mPlan.ME_TRANS.ME_TR_SG_X)
+               && isValid(mY, inMachine.y * mPlan.ME_TRANS.ME_TR_SG_Y);
+    }
+
     u32 moveBothTo(tsPoint inMachine) const
     {
-        if (!fitsFixedPoint(inMachine.x * mPlan.ME_TRANS.ME_TR_SG_X)
-            || !fitsFixedPoint(inMachine.y * mPlan.ME_TRANS.ME_TR_SG_Y))
+        if (!isWithinLimits(inMachine))
             return eERR_PositionOutOfLimits;
         const u32 error = PQ2_doVector(mY, mX, positionOfY(inMachine), positionOfX(inMachine), 0, commandByte(mY));
         if (error != 0)

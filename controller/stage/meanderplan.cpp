@@ -248,4 +248,17 @@ tsPoint trans_xy(const tsMeander& meander, tsPoint point)
     return { trans_x(meander, point), trans_y(meander, point) };
 }
 
+std::array<tsPoint, 4> cornersOf(const tsMeander& meander)
+{
+    const tsExposure& area = meander.ME_EX;
+    const u32 steps = area.ME_NO_TOTAL > 0 ? area.ME_NO_TOTAL - 1 : 0;
+    const u32 largeSteps = area.ME_NO_SEG != 0 ? steps / area.ME_NO_SEG : 0;
+    const double width = (steps - largeSteps) * meander.ME_STEP_X0.s_all + largeSteps * meander.ME_STEP_X1.s_all;
+    const double length = meander.ME_MOVE_Y.s_all + 2 * meander.ME_RAMP_Y.s_all; // no turn goes farther than a ramp
+    const tsPoint start = startOf(meander);
+    const tsPoint end { start.x + width * meander.ME_OUT.ME_DIR_X, start.y + length };
+    return { trans_xy(meander, start), trans_xy(meander, { start.x, end.y }), trans_xy(meander, { end.x, start.y }),
+             trans_xy(meander, end) };
+}
+
 } // namespace NLxc40

@@ -3,6 +3,8 @@
 
 #include "NMeander.h"
 
+#include <array>
+
 namespace NLxc40 {
 
 using NMeander::tsMeander;
@@ -24,6 +26,9 @@ u32 planMeander(tsMeander& meander, const MeanderAxis& x, const MeanderAxis& y);
 double trans_x(const tsMeander& meander, tsPoint point);
 double trans_y(const tsMeander& meander, tsPoint point);
 tsPoint trans_xy(const tsMeander& meander, tsPoint point);
+
+// In the coordinates of the machine: the corners of the smallest area that holds all lines with their ramps and turns.
+std::array<tsPoint, 4> cornersOf(const tsMeander& meander);
 
 inline bool hasOption(const tsMeander& meander, u8 mask)
 {

@@ -208,6 +208,8 @@ TEST_F(Meander, RefusesBeforeAnythingMoves)
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_PA.ME_ID_X = cDrives; }), eERR_IllegalDriveNo);
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_PG.ME_VEL_Y = NAN; }), eERR_ParameterError);
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_TR.ME_PIXEL_SIZE = 3; }), eERR_ParameterError) << "too many pm";
+    EXPECT_EQ(refusal([](tsMeander& m) { m.ME_EX.ME_P1_Y = 180; }), eERR_PositionOutOfLimits) << "in the turns";
+    EXPECT_EQ(refusal([](tsMeander& m) { m.ME_EX.ME_NO_TOTAL = 15; }), eERR_PositionOutOfLimits) << "the last line";
 
     record() = sound;
     EXPECT_EQ(host.run(cY, eCMD_doMeander), eERR_WrongStartCondition) << "the drives are off";

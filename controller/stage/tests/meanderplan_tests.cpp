@@ -198,11 +198,15 @@ TEST(MeanderRaster, AnyMeanderKeepsItsLimitsAndEndsAtItsEnd)
         }
         ASSERT_NEAR(points.back().at.x, 2 * plan.ME_EX.ME_WIDTH_X1 - direction * plan.ME_EX.ME_WIDTH_X2, 1e-9);
         ASSERT_NEAR(points.back().at.y, plan.ME_ACT.ME_PAS_Y, 1e-9);
+        const std::array corners = cornersOf(plan); // P0 is 0, so the machine's coordinates are the meander's
+        ASSERT_NEAR(corners[3].x, points.back().at.x, 1e-9);
+        ASSERT_NEAR(corners[0].y, points.back().at.y, 1e-9);
 
         int lines = 1;
         for (size_t i = 1; i < points.size(); ++i) {
             lines += points[i].countsLine || (points[i].events & eME_BN_EV_IncrementStep) != 0;
             const double y = points[i].at.y, before = points[i - 1].at.y;
+            ASSERT_TRUE(y > corners[0].y - 1e-9 && y < corners[3].y + 1e-9) << "point " << i;
             if (std::min(y, before) > 0 && std::max(y, before) < plan.ME_ACT.ME_DS) {
                 ASSERT_NEAR(std::fabs(y - before) * cPointsPerSecond, vY, 1e-6) << "exposing at point " << i;
             }

@@ -157,10 +157,10 @@ TEST_F(Commissioning, ALaserSystemShowsItsBusAndOutlastsItsController)
     EXPECT_TRUE(soon(
         [&] { return isLit("ECat", op) && isLit("ECat", linkUp) && !isLit("ECat", init) && !isLit("ECat", fault); }));
 
-    machine.reset();
+    machine->killController();
     EXPECT_TRUE(soon([&] { return !isOnline() && display("ECat", input) == "???"; }));
     EXPECT_THAT(command("Power on").toStdString(), HasSubstr("Connection"));
 
-    machine.emplace(options);
+    machine->startController(options);
     EXPECT_TRUE(soon([&] { return isOnline() && display("ECat", input) != "???"; }));
 }

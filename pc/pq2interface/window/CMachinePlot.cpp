@@ -132,6 +132,7 @@ void CMachinePlot::updateProgram(QRectF aArea, const QVector<tPQ2_f64>& aX, cons
                                  tPQ2_f64 aStripeWidth)
 {
     mpStripe->setSamples(aX.isEmpty() ? QPolygonF() : stripePath(aArea, aStripeWidth));
+    mpStripe->setBaseline(aArea.top()); // where the filling of the open path ends
     if (!mIsLaserSystem)
         mpHoles->setSamples(aX, aY);
     mpPlot->replot();

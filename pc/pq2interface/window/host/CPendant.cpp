@@ -53,7 +53,7 @@ QString textOf(int result)
 {
     uint16_t text[1024];
     PQ2_getErrorMessageU16(uint32_t(result), text);
-    return result == PQ2_OK ? "done" : QString::fromUtf16(text);
+    return QString::fromUtf16(text);
 }
 
 } // namespace
@@ -87,6 +87,7 @@ CPendant::CPendant() : QToolBar("Pendant"), mpState(new QLabel)
     addJogging();
     addSeparator();
     addAction("Stop", this, [this] {
+        mWasStopped = true;
         mThreads.start([] {
             PQ2_doProgramCommand(PQ2_ABORT);
             if (PQ2_getProgramState() == PQ2_IDLE) // a production ends its own motion
@@ -141,13 +142,16 @@ void CPendant::connectToController()
 
 void CPendant::start(const QString& name, const Job& job)
 {
+    mWasStopped = false;
     showState(name + " ...", false);
     mThreads.start([this, name, job] {
         const int result = job();
         if (result != PQ2_NO_CONNECTION && !mPlotKnowsMachine) // the controller may come later than the host
             mPlotKnowsMachine = PQ2_adaptGui(0) == PQ2_OK;
-        const QString outcome = name + ": " + textOf(result);
-        QMetaObject::invokeMethod(this, [this, outcome] { showState(outcome, true); });
+        QMetaObject::invokeMethod(this, [this, name, result] {
+            const char* const success = mWasStopped ? "stopped" : "done"; // a cancelled move ends without an error
+            showState(name + ": " + (result == PQ2_OK ? success : textOf(result)), true);
+        });
     });
 }
 

@@ -30,6 +30,7 @@ private:
 
     QList<QAction*> mCommands; // one at a time
     QLabel* const mpState;
+    bool mWasStopped = false; // since the last command began
     std::atomic<bool> mPlotKnowsMachine { false };
     QThreadPool mThreads; // last, so that it waits for the jobs before anything else is gone
 };

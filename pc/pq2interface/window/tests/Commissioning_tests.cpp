@@ -71,9 +71,13 @@ void Commissioning::switchOnHomeAndJog()
     EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eFault); }));
     EXPECT_EQ(command("Reset faults"), "done");
 
-    click(button("Home"));
-    EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eCommand); }));
-    ASSERT_EQ(outcome(), "done");
+    ASSERT_EQ(command("Home"), "done");
+
+    PQ2_setTargetVelocity(0, 0.01); // the jog would take a quarter of an hour
+    click(button("Jog +"));
+    EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eCommand) && pq2Data().actualPosition(0) > 0.001; }));
+    EXPECT_EQ(command("Stop"), "stopped");
+    PQ2_setTargetVelocity(0, 50);
 
     const i32 before = board_drive(2).position;
     QTest::keyClick(window->findChild<QSpinBox*>(), Qt::Key_Up);

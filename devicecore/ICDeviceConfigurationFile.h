@@ -24,8 +24,8 @@ public:
     using EFileResult = Nz7eGlobal::EFileResult;
     using EParamFileType = Nz7eGlobal::EParamFileType;
 
-    static ICDeviceConfigurationFile* instance(
-        ICLogfile* log); // a new one that the caller deletes; the log may be null
+    // A new one that the caller deletes; the log may be null.
+    static ICDeviceConfigurationFile* instance(ICLogfile* log);
     static QString defaultFileName();
 
     using CXmlAbstractZor7File::createNewDocument;

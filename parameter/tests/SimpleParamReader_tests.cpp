@@ -177,6 +177,18 @@ TEST_F(SimpleReader, KeepsValuesThatItNeverGotToRead)
     EXPECT_EQ(contentsSetAside(cValuePath), QByteArrayList { values });
 }
 
+TEST_F(SimpleReader, FindsItsValuesAgainWhenItsHardwareIdIsPadded)
+{
+    for (const int defaultSpeed : { 3000, 1 }) {
+        const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, "A7  ", E_ACCESS_FULL,
+                                                               nullptr, cVersion, cVersion));
+        reader->load("/tmp/padded", problems);
+        int speed = 0;
+        EXPECT_TRUE(reader->getParam(8, "MaxSpeed", "", speed, defaultSpeed, problems, 0, nullptr));
+        EXPECT_EQ(speed, 3000) << problems;
+    }
+}
+
 TEST_F(SimpleReader, SeesTheValuesOfOtherReadersUnlessItIsSingle)
 {
     const TReader owner = open(E_ACCESS_READ_ONLY, cValuePath, ICSimpleParamReader::create);

@@ -54,6 +54,8 @@ EParamFileResult CParamValueFile::loadAll(const QString& path, const QString& ve
         return error;
     if (const EParamFileResult error = readAllData(asSubDevId, sets))
         return refuse(path, parseErrorPrefix(), error);
+    if (sets.count(hardwareId.trimmed())) // an id that was saved with blanks around it is read without them
+        hardwareId = hardwareId.trimmed();
     if (!handler().handleHardwareIdError(hardwareId, hardwareIdsOf(sets), mErrorMsg))
         return refuse(path, tr("File \"%1\" load error: "), eHardwareIdRejected);
     logText(logfile(), eTraceItems,

@@ -119,6 +119,16 @@ INSTANTIATE_TEST_SUITE_P(, HomingBy,
                                          Method { "NoSearch", eCAL_CurrentLimit, 50, 7 }),
                          [](const auto& test) { return test.param.name; });
 
+TEST(Homing, FindsAZeroPulseAtOnceThatTheAxisIsParkedOn)
+{
+    axis(0).position = axis(0).firstZeroPulse.load();
+    start();
+    prepare(0, eCAL_ZeroPulse);
+    Job homing([] { return DCMD_doHoming(0); });
+    EXPECT_EQ(homing.result(cSecond), 0u);
+    EXPECT_EQ(referencePoint(0), axis(0).firstZeroPulse);
+}
+
 TEST(Homing, SquaresAGantryByItsCamsWithinTheAllowedAdjustment)
 {
     start();

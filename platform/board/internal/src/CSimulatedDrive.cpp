@@ -28,7 +28,8 @@ constexpr u16 currentIsLimited = 1 << 11;
 
 constexpr u32 firstQuickStop = 64;
 constexpr i64 largestFollowingError = 2 * mm;
-constexpr i64 cyclesAround = 5; // until the controller sees where a set point has brought the axis, at most
+constexpr i64 zeroPulseWidth = 200; // below its position
+constexpr i64 cyclesAround = 5;     // until the controller sees where a set point has brought the axis, at most
 
 constexpr i64 currentPerGain = 40; // mA for an increment a cycle²
 constexpr i64 peakCurrent = 20'000;
@@ -191,13 +192,14 @@ void CSimulatedDrive::moveTo(i32 position)
     }
 }
 
-// The encoder's hardware does it, so the latch holds the very increment of the pulse at any speed.
+// The encoder's hardware does it, so the latch holds the very increment of the pulse at any speed. The mark on the scale
+// is wider than that: an axis that is parked on its reference finds it again as it sets off.
 void CSimulatedDrive::latchZeroPulse(i32 from, i32 to)
 {
     if ((mPanel.objects[eObject_Latch] & 1) == 0)
         return;
     const i64 low = to > from ? i64 { from } + 1 : to;
-    const i64 high = to > from ? to : i64 { from } - 1;
+    const i64 high = (to > from ? to : i64 { from } - 1) + zeroPulseWidth;
     const i64 gap = mPanel.zeroPulseGap;
     i64 pulse = mPanel.firstZeroPulse;
     if (gap != 0 && low > pulse)

@@ -1,11 +1,8 @@
 #include "CConsoleApp.h"
-#include "ICLogfile.h"
-#include "TestTools.h"
-
-#include <QCoreApplication>
+#include "TestApplication.h"
+#include "TestLog.h"
 
 #include <gtest/gtest.h>
-#include <memory>
 
 namespace {
 
@@ -33,20 +30,17 @@ std::string reported(Program& program, bool quiet)
 
 TEST(ConsoleApp, ReportsToLogAndConsole)
 {
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_FileLog, "app.log", 0xC0000000));
+    const TestLog log(0xC0000000);
     Program program(nullptr); // begins without a log
     EXPECT_EQ(reported(program, false), "2%s\n3%s\n|4%s\n");
     program.setLogfile(log.get());
     EXPECT_EQ(reported(program, true), "|4%s\n");
-    EXPECT_EQ(contentOf("/QUILLON/log/app.log"), "Tracelog started.\n1%s\n2%s\n3%s\n4%s\n");
+    EXPECT_EQ(log.text(), "Tracelog started.\n1%s\n2%s\n3%s\n4%s\n");
 }
 
 TEST(ConsoleApp, RunsOnceFromTheEventLoop)
 {
-    char name[] = "app";
-    char* argv[] = { name, nullptr };
-    int argc = 1;
-    const QCoreApplication application(argc, argv);
+    TestApplication application;
     Program program(nullptr);
     program.startDeferred();
     EXPECT_EQ(program.runs, 0);

@@ -1,5 +1,5 @@
 #include "CConsoleStdInThread.h"
-#include "ICLogfile.h"
+#include "TestLog.h"
 #include "TestTools.h"
 
 #include <gmock/gmock.h>
@@ -11,8 +11,6 @@
 using testing::HasSubstr;
 
 namespace {
-
-constexpr char logFile[] = "/QUILLON/log/keys.log";
 
 // A key reader on a pseudo-terminal that takes the place of standard input.
 class KeyReader : public testing::Test
@@ -50,7 +48,7 @@ protected:
     }
 
     int keyboard = -1;
-    std::unique_ptr<ICLogfile> log { ICLogfile::createLogfile(ICLogfile::E_FileLog, "keys.log", 0x80000000) };
+    const TestLog log { 0x80000000 };
     std::unique_ptr<CConsoleStdInThread> reader;
     std::mutex mutex;
     QString keys;
@@ -90,9 +88,9 @@ TEST_F(KeyReader, RestsWhenItsTerminalIsGone)
     press("x");
     ASSERT_TRUE(eventually([&] { return pressed() == "x"; }));
     ::close(keyboard);
-    const int reads = readsOf(contentOf(logFile));
+    const int reads = readsOf(log.text());
     const auto begin = std::chrono::steady_clock::now();
-    ASSERT_TRUE(eventually([&] { return readsOf(contentOf(logFile)) >= reads + 3; }));
+    ASSERT_TRUE(eventually([&] { return readsOf(log.text()) >= reads + 3; }));
     EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
 }
 
@@ -103,5 +101,5 @@ TEST_F(KeyReader, DoesNotStartWithoutATerminal)
     ::dup2(pipe[0], STDIN_FILENO);
     start();
     EXPECT_FALSE(reader->isRunning());
-    EXPECT_THAT(contentOf(logFile), HasSubstr("cbreak mode failed. thread is not started."));
+    EXPECT_THAT(log.text(), HasSubstr("cbreak mode failed. thread is not started."));
 }

@@ -1,4 +1,5 @@
 #include "CDaemonApplication.h"
+#include "TestApplication.h"
 #include "TestTools.h"
 
 #include <csignal>
@@ -22,13 +23,6 @@ struct Unit {
     CDaemonApplication application { argc, argv };
 };
 constexpr char unitPidFile[] = "/var/run/unit.pid";
-
-void write(const char* path, const std::string& text)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(text.data(), static_cast<qint64>(text.size()));
-}
 
 } // namespace
 
@@ -116,7 +110,7 @@ TEST(PidFile, DecidesWhoMayStart)
         { "garbage\n", false, 0 },
     };
     for (const auto& [content, mayStart, running] : cases) {
-        write(unitPidFile, content);
+        writeFile(unitPidFile, content.c_str());
         {
             Unit unit;
             EXPECT_EQ(unit.application.unixGetRunningInstancePid(), running) << content;
@@ -131,7 +125,7 @@ TEST(PidFile, OfADeadProcessGoesToOneOfManyWhoStartAtOnce)
 {
     Unit unit;
     for (int round = 0; round < 30; ++round) {
-        write(unitPidFile, "4194305\n");
+        writeFile(unitPidFile, "4194305\n");
         int go[2], results[2];
         ASSERT_TRUE(::pipe(go) == 0 && ::pipe(results) == 0);
         pid_t starters[4];
@@ -161,7 +155,7 @@ TEST(PidFile, StaysWhenItHasBecomeAnothers)
     {
         Unit unit;
         ASSERT_TRUE(unit.application.makeSingleInstance());
-        write(unitPidFile, "1\n");
+        writeFile(unitPidFile, "1\n");
     }
     EXPECT_EQ(contentOf(unitPidFile), "1\n");
 }
@@ -185,9 +179,6 @@ TEST(Signals, ArriveInOrderInTheEventLoop)
     for (const int signal : { SIGHUP, SIGINT, SIGHUP })
         ::raise(signal);
     EXPECT_TRUE(arrived.empty());
-    EXPECT_TRUE(eventually([&] {
-        QCoreApplication::processEvents();
-        return arrived.size() == 3;
-    }));
+    EXPECT_TRUE(soon([&] { return arrived.size() == 3; }));
     EXPECT_THAT(arrived, ElementsAre(SIGHUP, SIGINT, SIGHUP));
 }

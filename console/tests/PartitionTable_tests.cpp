@@ -1,6 +1,6 @@
 #include "CMath.h"
 #include "CPartitionTable.h"
-#include "ICLogfile.h"
+#include "TestLog.h"
 #include "TestTools.h"
 #include "internal/src/PartitionRecords.h"
 
@@ -117,10 +117,9 @@ TEST(PartitionTable, OfAnImageFitsALargerDeviceAfterTheRepair)
 TEST(PartitionTable, ListsTheNamesOfPartitionsAsTheyAre)
 {
     std::string table = tableOfACopiedImage();
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/part.log", 0x8));
+    const TestLog log(0x8);
     const CPartitionTable partitions(table.data(), table.size(), log.get());
-    EXPECT_THAT(contentOf("/tmp/part.log"),
-                HasSubstr("  Partition 1 : First sector = 2048, Last Sector = 4095, Name = 50%s%n\n"));
+    EXPECT_THAT(log.text(), HasSubstr("  Partition 1 : First sector = 2048, Last Sector = 4095, Name = 50%s%n\n"));
 }
 
 TEST(PartitionTable, LeavesTheOtherPartitionsOfAHybridMbrAlone)

@@ -5,6 +5,7 @@
 #include "PostedTexts.h"
 #include "RandomFiles.h"
 #include "TestFiles.h"
+#include "TestLog.h"
 
 using namespace Nz7eGlobal;
 
@@ -100,8 +101,7 @@ struct DeviceConfiguration : testing::Test {
     QString xml() const { return file.domDocument().toString(-1); }
 
     CPostedTexts board;
-    const std::unique_ptr<ICLogfile> debugLog { ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/log",
-                                                                         eTraceDebug) };
+    const TestLog debugLog { eTraceDebug };
     const std::unique_ptr<ICLogfile> log { ICPreLogfile::createPreLogfile(debugLog.get(), "Editor") };
     CDeviceConfigurationFile10 file { log.get() };
 };

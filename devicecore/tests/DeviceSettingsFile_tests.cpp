@@ -3,9 +3,9 @@
 
 #include <QDir>
 
+#include "PostedTexts.h"
 #include "TestFiles.h"
-#include "CMessageBoardHelper.h"
-#include "ICLogfile.h"
+#include "TestLog.h"
 
 namespace {
 
@@ -50,9 +50,8 @@ TEST(DeviceSettingsFile, TellsWhyABufferIsRefusedAndKeepsItsSettings)
         { "<Other/>", "1.0", 3 },
         { document("<Device><Name>new</Name></Device>", "version=\"2\""), "1.0", 4 },
     };
-    QStringList messages;
-    CMessageBoardHelper::setObserver([&](const QString& text) { messages << text; });
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_StdErrLog, "", 0x40000000));
+    CPostedTexts posted;
+    const TestLog log(eTraceDebug);
     CDeviceSettingsFile file(log.get());
     CDeviceSettings settings;
     settings.setDeviceName("old");
@@ -61,7 +60,7 @@ TEST(DeviceSettingsFile, TellsWhyABufferIsRefusedAndKeepsItsSettings)
         EXPECT_EQ(file.openFromBuffer(c.buffer, c.version), c.result) << c.buffer.constData();
         EXPECT_EQ(file.deviceSettings().deviceName(), "old");
     }
-    CMessageBoardHelper::setObserver({});
+    const QStringList messages = posted.take();
     EXPECT_TRUE(messages.contains("Error, Device settings file version error: required 65536, existing 131072"))
         << qPrintable(messages.join('\n'));
 }

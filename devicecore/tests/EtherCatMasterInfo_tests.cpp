@@ -1,10 +1,9 @@
 #include "CEtherCatMasterInfoListFile.h"
 
 #include "FullDisk.h"
-#include "TestFiles.h"
-#include "CMessageBoardHelper.h"
-#include "ICLogfile.h"
+#include "PostedTexts.h"
 #include "Streamed.h"
+#include "TestFiles.h"
 
 using SDevice = CEtherCatMasterInfo::SDevice;
 using SPdo = CEtherCatMasterInfo::SPdo;
@@ -71,10 +70,8 @@ TEST(EtherCatMasterInfoListFile, FindsTheDocumentsBelowAnyRoot)
 
 TEST(EtherCatMasterInfoListFile, TellsWhatIsWrongWithAFile)
 {
-    QStringList messages;
-    CMessageBoardHelper::setObserver([&](const QString& text) { messages << text; });
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0));
-    CEtherCatMasterInfoListFile file(log.get());
+    CPostedTexts posted;
+    CEtherCatMasterInfoListFile file(posted.log());
     writeFile("/tmp/100%s.xml", "<EtherCATInfoList>\n<EtherCATInfo>");
     EXPECT_EQ(file.load("/tmp/missing"), 6);
     EXPECT_EQ(file.load("/tmp"), 6);
@@ -83,7 +80,7 @@ TEST(EtherCatMasterInfoListFile, TellsWhatIsWrongWithAFile)
         FullDisk disk;
         EXPECT_EQ(file.create("/tmp/new/list.xml"), 1);
     }
-    CMessageBoardHelper::setObserver({});
+    const QStringList messages = posted.take();
     ASSERT_EQ(messages.size(), 4) << qPrintable(messages.join('\n'));
     EXPECT_EQ(messages[0], "Error, File '/tmp/missing' does not exist.");
     EXPECT_TRUE(messages[1].startsWith("Error, Cannot open file '/tmp': ")) << qPrintable(messages[1]);

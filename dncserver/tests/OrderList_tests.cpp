@@ -1,8 +1,7 @@
 // What the order list does with datagrams that a faulty caller or executer hands it.
 #include "CUdpAcknMsg.h"
 #include "ICOrderList.h"
-
-#include <QCoreApplication>
+#include "TestApplication.h"
 
 #include <gtest/gtest.h>
 
@@ -26,10 +25,7 @@ public:
 class OrderList : public testing::Test
 {
 protected:
-    int argc = 1;
-    char name[5] = "test";
-    char* argv[2] = { name, nullptr };
-    QCoreApplication application { argc, argv }; // orders have timers
+    TestApplication application; // orders have timers
     std::unique_ptr<ICOrderList> orders { ICOrderList::createOrderList(2, 1000, nullptr) };
     const COrderId first { QHostAddress(), 0, 1 };
 };

@@ -1,7 +1,7 @@
 // The keys that every server obeys.
 #include "CServerConsole.h"
+#include "TestApplication.h"
 
-#include <QCoreApplication>
 #include <QTimer>
 
 #include <gtest/gtest.h>
@@ -24,10 +24,7 @@ struct Console : CServerConsole {
 
 TEST(ServerConsole, ObeysItsKeysInBothCasesAndNoOthers)
 {
-    int argc = 1;
-    char name[] = "test";
-    char* argv[] = { name, nullptr };
-    const QCoreApplication application(argc, argv);
+    TestApplication application;
     Console console;
     QTimer::singleShot(0, [&] {
         for (const QChar key : QStringLiteral("sxT\u0173tSQ"))

@@ -1,9 +1,9 @@
 // The protocol as a client sees it: a server with a scripted executer, and bytes.
 #include "CUdpThread.h"
 #include "CZor7SrvMsg.h"
+#include "TestApplication.h"
 #include "UdpPeer.h"
 
-#include <QCoreApplication>
 #include <QTimer>
 
 #include <atomic>
@@ -74,14 +74,11 @@ class UdpServer : public testing::Test
 protected:
     void start() { server = std::make_unique<CUdpThread>(config, 2, nullptr, &factory); }
 
-    int argc = 1;
-    char name[5] = "test";
-    char* argv[2] = { name, nullptr };
-    QCoreApplication application { argc, argv };
+    TestApplication application;
     Factory factory;
-    NDncServer::SUdpConfig config = { 0x3603, 10000, 10000, 2, false };
+    NDncServer::SUdpConfig config = { objectServerPort, 10000, 10000, 2, false };
     std::unique_ptr<CUdpThread> server;
-    UdpPeer client { 0x3603 };
+    UdpPeer client { objectServerPort };
 };
 
 constexpr char commandAckn[] = "06 00 00 00 01 00 00 00";
@@ -122,10 +119,10 @@ TEST_F(UdpServer, RefusesNewCommandsWhileItsOrderListIsFullAndRecoversByTheExecu
     EXPECT_EQ(statistics.nacks, 1);
 
     std::string answer;
-    for (int i = 0; i < 500 && answer.substr(0, 2) != "09"; i++) {
-        ::usleep(20000);
+    eventually([&] {
         answer = client.ask("09 00 00 00 03000000 03 00 0000");
-    }
+        return answer.substr(0, 2) == "09";
+    });
     EXPECT_EQ(answer, "09 01 00 00 03 00 00 00 84 00 03 00");
 }
 
@@ -177,7 +174,7 @@ TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
 {
     config.integrityCheckRequired = true;
     start();
-    UdpPeer fixed(0x3603);
+    UdpPeer fixed(objectServerPort);
     // The sum of all bytes but the checksum itself; the return port is different in every run.
     const auto withSum = [&](QByteArray datagram, int error) {
         int sum = error;
@@ -201,7 +198,7 @@ TEST_F(UdpServer, EndsInTheMiddleOfAFlood)
     std::vector<std::thread> peers;
     for (int i = 0; i < 3; i++) {
         peers.emplace_back([&flooding] {
-            UdpPeer peer(0x3603);
+            UdpPeer peer(objectServerPort);
             const QByteArray command = peer.port() + QByteArray::fromHex(unanswered);
             while (flooding)
                 peer.sendRaw(command);

@@ -47,11 +47,11 @@ TEST_F(NetworkAddresses, AreThoseOfTheSystem)
 
     host->update();
     EXPECT_TRUE(host->networtAddresses() == addresses);
-    EXPECT_EQ(QString::fromStdString(logged()).count("network addresses  for this host."), 1);
+    EXPECT_EQ(QString::fromStdString(log.text()).count("network addresses  for this host."), 1);
 
     QHostAddress address;
     EXPECT_FALSE(host->getHostAddressFromString("100%s.invalid", address));
-    EXPECT_THAT(logged(), HasSubstr("ERROR - The Hostname \"100%s.invalid\" cannot be resolved. -> "));
+    EXPECT_THAT(log.text(), HasSubstr("ERROR - The Hostname \"100%s.invalid\" cannot be resolved. -> "));
 }
 
 TEST_F(NetworkAddresses, ChooseAmongSeveralAddressesOfANameTheOneInASubnetOfThisHost)
@@ -70,7 +70,7 @@ TEST_F(NetworkAddresses, ChooseAmongSeveralAddressesOfANameTheOneInASubnetOfThis
         EXPECT_EQ(host.getHostAddressFromString(text, address), !expected.isEmpty()) << text;
         EXPECT_EQ(address.toString(), expected);
     }
-    EXPECT_THAT(logged(), HasSubstr("ERROR - No IP address found for the Hostname \"@\"."));
+    EXPECT_THAT(log.text(), HasSubstr("ERROR - No IP address found for the Hostname \"@\"."));
 }
 
 TEST(AddressFilter, AdmitsWhatOneOfItsRulesMatches)

@@ -78,7 +78,7 @@ TEST_F(TcpStream, AbandonsABlockThatTakesMoreThanTwoSeconds)
                               "Test waitForDataAvailable() : 104 bytes are needed but only 12 are available.",
                               "Test doProcessing() : Block timeout -> Back to wait for magic number.",
                               "byte 1 of magic number. 0x7a expected, but 0x78 received." })
-        EXPECT_THAT(logged(), HasSubstr(line));
+        EXPECT_THAT(log.text(), HasSubstr(line));
 }
 
 TEST_F(TcpStream, WaitsIfAskedToAndSaysWhenThePeerTakesNothing)
@@ -90,5 +90,6 @@ TEST_F(TcpStream, WaitsIfAskedToAndSaysWhenThePeerTakesNothing)
 
     const QByteArray tooMuch(64 << 20, 'x');
     EXPECT_FALSE(sender.sendBlock(tooMuch.data(), tooMuch.size(), 20));
-    EXPECT_THAT(logged(), HasSubstr("Test::sendBlock() ERROR : Timeout while sending 67108864 bytes of data to host."));
+    EXPECT_THAT(log.text(),
+                HasSubstr("Test::sendBlock() ERROR : Timeout while sending 67108864 bytes of data to host."));
 }

@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QtCore/qtestsupport_core.h>
 
 #include <random>
 
@@ -55,7 +56,7 @@ protected:
         QObject::connect(client.get(), &Client::connectionStateChanged, [this](bool state) { states << state; });
         QObject::connect(client.get(), &Client::MessageBoardReceived, [this](const QString& text) { texts << text; });
         QObject::connect(
-            client.get(), &Client::DeviceListListReceived, &application,
+            client.get(), &Client::DeviceListListReceived, qApp,
             [this](const CDeviceListList& lists) { received << lists; }, Qt::QueuedConnection);
         ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, port));
         client->connectToServer(port, "127.0.0.1");
@@ -64,7 +65,7 @@ protected:
 
     void accept()
     {
-        ASSERT_TRUE(eventually([&] { return listener.hasPendingConnections() && client->isConnected(); }));
+        ASSERT_TRUE(soon([&] { return listener.hasPendingConnections() && client->isConnected(); }));
         peer = listener.nextPendingConnection();
     }
 
@@ -72,7 +73,7 @@ protected:
     void deliver(const QByteArray& bytes)
     {
         peer->write(bytes + block(3, streamed(QString("end"))));
-        ASSERT_TRUE(eventually([&] { return texts.removeOne("end"); }));
+        ASSERT_TRUE(soon([&] { return texts.removeOne("end"); }));
         QCoreApplication::processEvents();
     }
 
@@ -92,7 +93,7 @@ protected:
         QObject::connect(server.get(), &Server::newConnectionCount, [this](int count) { counts << count; });
         QObject::connect(server.get(), &Server::updateDevListRequest, [this] { ++updates; });
         peer.connectToHost(QHostAddress::LocalHost, port);
-        ASSERT_TRUE(eventually([&] { return server->clientCnt() == 1; }));
+        ASSERT_TRUE(soon([&] { return server->clientCnt() == 1; }));
     }
 
     QList<int> counts;
@@ -147,9 +148,9 @@ TEST_F(DeviceListService, CarriesLongListsUnchanged)
     QObject::connect(server.get(), &Server::newConnectionCount, [&] { server->sendDeviceListList(sent); });
     QObject::connect(client.get(), &Client::DeviceListListReceived, [&](const auto& lists) { received = lists; });
     EXPECT_FALSE(client->sendDeviceListRequest());
-    EXPECT_THAT(logged(), HasSubstr("DeviceListTcpClient::sendStream() ERROR : The socket is not connected !"));
+    EXPECT_THAT(log.text(), HasSubstr("DeviceListTcpClient::sendStream() ERROR : The socket is not connected !"));
     client->connectToServer(port, "127.0.0.1");
-    EXPECT_TRUE(eventually([&] { return received == sent; }));
+    EXPECT_TRUE(soon([&] { return received == sent; }));
     EXPECT_NE(QMetaType::type("CDeviceListList"), QMetaType::UnknownType);
 }
 
@@ -157,7 +158,7 @@ TEST_F(DeviceListClient, SendsItsRequestsAsTwelveBytesEach)
 {
     EXPECT_TRUE(client->sendDeviceListRequest());
     EXPECT_TRUE(client->sendUpdateDeviceListRequest());
-    ASSERT_TRUE(eventually([&] { return peer->bytesAvailable() >= 24; }));
+    ASSERT_TRUE(soon([&] { return peer->bytesAvailable() >= 24; }));
     EXPECT_EQ(peer->readAll().toHex(), "7a37646c00000004000000017a37646c0000000400000004");
 }
 
@@ -175,9 +176,9 @@ TEST_F(DeviceListClient, DropsABadTelegramAndTakesTheNext)
         { "z" + block(2, streamed(0)), "" },
     };
     for (const auto& [bytes, message] : cases) {
-        const size_t before = logged().size();
+        const size_t before = log.text().size();
         ASSERT_NO_FATAL_FAILURE(deliver(bytes)) << bytes.toHex().data();
-        EXPECT_THAT(logged().substr(before), HasSubstr(message));
+        EXPECT_THAT(log.text().substr(before), HasSubstr(message));
         EXPECT_TRUE(received.isEmpty() && texts.isEmpty()) << bytes.toHex().data();
     }
 
@@ -190,7 +191,7 @@ TEST_F(DeviceListClient, BeginsAfreshAfterNoiseThatEndedInsideABlock)
 {
     peer->write(noise());
     peer->disconnectFromHost();
-    ASSERT_TRUE(eventually([&] { return states.size() > 1; }));
+    ASSERT_TRUE(soon([&] { return states.size() > 1; }));
     accept();
     deliver({});
     EXPECT_EQ(states, QList({ true, false, true }));
@@ -216,7 +217,7 @@ TEST_F(DeviceListServer, SendsItsTelegramsInTheFormThatOldClientsRead)
 {
     server->sendMessageBoard("OK");
     server->sendDeviceListList({});
-    ASSERT_TRUE(eventually([&] { return peer.bytesAvailable() >= 36; }));
+    ASSERT_TRUE(soon([&] { return peer.bytesAvailable() >= 36; }));
     EXPECT_EQ(peer.readAll().toHex(), "7a37646c0000000c0000000300000004004f004b"
                                       "7a37646c000000080000000200000000");
 }
@@ -225,12 +226,12 @@ TEST_F(DeviceListServer, TakesTheNextClientAfterOneThatSentNoise)
 {
     peer.write(noise()); // with requests that nobody listens for: the sanitizer would find their transmitters
     peer.disconnectFromHost();
-    ASSERT_TRUE(eventually([&] { return server->clientCnt() == 0; }));
+    ASSERT_TRUE(soon([&] { return server->clientCnt() == 0; }));
 
     updates = 0;
     peer.connectToHost(QHostAddress::LocalHost, port);
     peer.write(block(4).repeated(1000));
-    EXPECT_TRUE(eventually([&] { return updates == 1000; }));
+    EXPECT_TRUE(soon([&] { return updates == 1000; }));
     server.reset();
     EXPECT_EQ(counts, QList({ 1, 0, 1 }));
 }
@@ -242,12 +243,12 @@ TEST_F(DeviceListServer, LetsALateAnswerToAClientThatHasGoneComeToNothing)
         kept.reset(transmitter);
         peer.abort();
         // As if a dialog were open while the client goes.
-        EXPECT_TRUE(eventually([&] { return logged().find("Socket ERROR") != std::string::npos; }));
+        EXPECT_TRUE(soon([&] { return log.contains("Socket ERROR"); }));
         QCoreApplication::processEvents();
         EXPECT_EQ(server->clientCnt(), 1);
     });
     peer.write(block(1));
-    ASSERT_TRUE(eventually([&] { return kept && server->clientCnt() == 0; }));
+    ASSERT_TRUE(soon([&] { return kept && server->clientCnt() == 0; }));
     EXPECT_FALSE(kept->sendDeviceListList({}));
     EXPECT_EQ(updates, 0);
 }
@@ -257,5 +258,5 @@ TEST_F(DeviceListServer, SaysWhenItsPortIsTaken)
     const std::unique_ptr<Server> second(Server::createDeviceListTcpServer(log.get(), port));
     EXPECT_TRUE(server->isListening());
     EXPECT_FALSE(second->isListening());
-    EXPECT_THAT(logged(), HasSubstr("CTcpServerConnList ERROR : Unable to start TCP-Server on Port 0x3610 :  "));
+    EXPECT_THAT(log.text(), HasSubstr("CTcpServerConnList ERROR : Unable to start TCP-Server on Port 0x3610 :  "));
 }

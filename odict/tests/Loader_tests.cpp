@@ -1,6 +1,6 @@
-#include "ICLogfile.h"
 #include "ICTargetOdictLoader.h"
 #include "OdictTest.h"
+#include "TestLog.h"
 
 using namespace NTargetOdict;
 
@@ -70,15 +70,14 @@ TEST_F(OdictLoader, LeavesTheDictionaryAloneWhenAFileIsWrong)
           "ERROR : ICTargetOdict::initNewOdict(0,0) returns error code -38: \"SHM_ODICT_ERR_FULL\", Odict "
           "Error: Object cannot be added. The odict is full." },
     };
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/loader.log", 0));
+    const TestLog log;
     loader.reset(ICTargetOdictLoader::create(odict.get(), log.get()));
     for (const auto& row : loads) {
         EXPECT_EQ(loader->initOdictInShm(row.files, 0, error), row.result) << row.files;
         EXPECT_EQ(error, row.error);
         EXPECT_EQ(odict->getObject(0, 1, entry), 0) << row.files;
     }
-    EXPECT_NE(contentOf("/tmp/loader.log").find("CTargetOdictImpl::initOdict() " + loads[1].error.toStdString()),
-              std::string::npos)
+    EXPECT_TRUE(log.contains("CTargetOdictImpl::initOdict() " + loads[1].error.toStdString()))
         << "the text as it is, whatever percent signs it holds";
 }
 

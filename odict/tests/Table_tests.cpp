@@ -1,5 +1,5 @@
-#include "ICLogfile.h"
 #include "OdictTest.h"
+#include "TestLog.h"
 
 using namespace NTargetOdict;
 using namespace NUnits;
@@ -136,14 +136,14 @@ TEST_F(OdictTable, ReportsErrorsToThePeopleAndTheLog)
 {
     const std::string text = "CTargetOdictImpl::addObject(Odict = 3) ERROR : The odict is not initialized yet. Call "
                              "initNewOdict() first !";
-    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/odict.log", 0));
+    const TestLog log;
     odict.reset(ICTargetOdict::create(1, log.get()));
 
     testing::internal::CaptureStdout();
     EXPECT_EQ(odict->addObject(3, object(1, UNIT_U32, 0)), SHM_ODICT_ERR_INIT);
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "[z7tOdict][" + std::to_string(getpid()) + "] ERR  " + text + " \n");
-    EXPECT_NE(contentOf("/tmp/odict.log").find('\n' + text + '\n'), std::string::npos);
+    EXPECT_TRUE(log.contains('\n' + text + '\n'));
 }
 
 TEST_F(OdictTable, KnowsTheUnits)

@@ -1,5 +1,4 @@
 // Telling the type of a file, and reading the names of motors.
-#include <QCoreApplication>
 #include <QSemaphore>
 
 #include <thread>
@@ -7,6 +6,7 @@
 #include "CDeviceElement.h"
 #include "CParameterFileHelper.h"
 #include "ParameterTest.h"
+#include "TestApplication.h"
 
 using namespace Nz7eGlobal;
 using Helper = CParameterFileHelper;
@@ -45,8 +45,7 @@ struct MotorNames : ParameterTest {
         return device;
     }
 
-    int argc = 0;
-    QCoreApplication application { argc, nullptr };
+    TestApplication application;
     Helper helper { board.log(), nullptr };
     QStringList heard;
 };
@@ -110,8 +109,7 @@ TEST_F(MotorNames, ComeFromTheThreadForEachRequestInTurn)
     // As soon as it can, and before the first result has come through the event loop.
     while (!helper.startReadMotorNames(deviceWith({ "second" }), "/tmp"))
         std::this_thread::yield();
-    while (heard.count("end") < 2)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    ASSERT_TRUE(soon([&] { return heard.count("end") >= 2; }));
     EXPECT_EQ(heard.join(' '), "M1:/tmp/first M2:/tmp/first end M2:/tmp/second M3:/tmp/second end");
     EXPECT_EQ(helper.motorNames().keys(), QStringList({ "M2", "M3" }));
 }

@@ -4,7 +4,7 @@
 //   message type, short cycle, checksum, 0, okCnt (4 bytes), body
 #pragma once
 
-#include "NTypes.h"
+#include "Ports.h"
 
 #include <QByteArray>
 

@@ -4,11 +4,10 @@
 #include <QFileInfo>
 #include <QUuid>
 
-#include "CMessageBoardHelper.h"
 #include "FullDisk.h"
-#include "ICLogfile.h"
 #include "NZor7XmlTags.h"
 #include "Nz7eGlobal.h"
+#include "PostedTexts.h"
 #include "TestFiles.h"
 
 namespace {
@@ -33,18 +32,11 @@ const QString path = "/tmp/file.xml";
 class VersionedFile : public testing::Test
 {
 protected:
-    VersionedFile()
-    {
-        CMessageBoardHelper::setObserver([this](const QString& text) { mBoard += text; });
-    }
-    ~VersionedFile() override { CMessageBoardHelper::setObserver({}); }
-
     QString rootText() const { return mFile.domDocument().documentElement().text(); }
 
-    std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0) };
-    CTestFile mFile { mLog.get() };
+    CPostedTexts mBoard;
+    CTestFile mFile { mBoard.log() };
     QString mError;
-    QStringList mBoard;
 };
 
 } // namespace
@@ -147,17 +139,17 @@ TEST_F(VersionedFile, TellsWhyAFileIsNotLoaded)
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.content.constData());
-        mBoard.clear();
+        mBoard.take();
         writeFile("/tmp/%2.xml", c.content);
         EXPECT_FALSE(mFile.open(QString("/tmp/%2.xml"), "Root", "1", mError));
         EXPECT_EQ(mError, c.fileError);
-        EXPECT_EQ(mBoard, QStringList("Error, " + c.fileError));
+        EXPECT_EQ(mBoard.take(), QStringList("Error, " + c.fileError));
         EXPECT_TRUE(mFile.domDocument().isNull());
 
-        mBoard.clear();
+        mBoard.take();
         EXPECT_EQ(mFile.open(c.content, "Root", "1", mError), c.bufferResult);
         EXPECT_EQ(mError, c.bufferError);
-        EXPECT_EQ(mBoard, c.bufferErrorIsPosted ? QStringList("Error, " + c.bufferError) : QStringList());
+        EXPECT_EQ(mBoard.take(), c.bufferErrorIsPosted ? QStringList("Error, " + c.bufferError) : QStringList());
     }
 }
 
@@ -182,7 +174,7 @@ TEST_F(VersionedFile, LeavesTheOldFileWhenItCannotBeSaved)
         EXPECT_FALSE(mFile.save(path, mError));
     }
     EXPECT_EQ(mError, "Cannot write file /tmp/file.xml: File too large");
-    EXPECT_EQ(mBoard, QStringList("Error, " + mError));
+    EXPECT_EQ(mBoard.take(), QStringList("Error, " + mError));
     EXPECT_EQ(readFile(path), "old");
 }
 
@@ -197,7 +189,7 @@ TEST_F(VersionedFile, RenamesAFileThatItCouldNotLoadBeforeItSavesThere)
     const QStringList aside = QDir("/tmp").entryList({ "file.xml.unreadable-*" });
     ASSERT_EQ(aside.size(), 1);
     EXPECT_EQ(readFile("/tmp/" + aside[0]), "<Root>much work<Root>");
-    EXPECT_EQ(mBoard.last(), "Warning, The unreadable file /tmp/file.xml was renamed to /tmp/" + aside[0]);
+    EXPECT_EQ(mBoard.take().last(), "Warning, The unreadable file /tmp/file.xml was renamed to /tmp/" + aside[0]);
 }
 
 TEST_F(VersionedFile, NamesANewCodecInItsDeclaration)

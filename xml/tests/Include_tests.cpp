@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "ConfigTest.h"
+#include "TestLog.h"
 
 namespace {
 
@@ -27,13 +28,7 @@ protected:
         return reader->confData().value<NZor7Config::TSharedMemoryMap>().keys();
     }
 
-    // Without the line that begins every log.
-    QStringList logLines() const
-    {
-        return QString::fromLatin1(readFile(mLog->fileName())).split('\n', Qt::SkipEmptyParts).mid(1);
-    }
-
-    std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/include.log", 0) };
+    const TestLog mLog;
 };
 
 } // namespace
@@ -45,7 +40,7 @@ TEST_F(Include, LooksForEachFileBesideTheOneThatNamesIt)
     writeFile("/tmp/sub/b.xml", layout("<Head><Author>b</Author></Head><Include>c.xml</Include>" + area("B")));
     writeFile("/tmp/sub/c.xml", layout(area("C1") + "text" + area("C2")));
     EXPECT_EQ(areasIn("/tmp/main.xml"), QStringList({ "B", "C1", "C2", "MAIN" }));
-    EXPECT_EQ(logLines(), QStringList());
+    EXPECT_EQ(mLog.lines(), QStringList());
 }
 
 TEST_F(Include, LeavesOutWhatCannotBeLoadedAndLogsWhy)
@@ -70,10 +65,10 @@ TEST_F(Include, LeavesOutWhatCannotBeLoadedAndLogsWhy)
     };
     for (const SCase& row : cases) {
         SCOPED_TRACE(row.include);
-        const QStringList before = logLines();
+        const QStringList before = mLog.lines();
         writeFile("/tmp/100%s.xml", layout(area("A") + "<Include>" + row.include + "</Include>" + area("B")));
         EXPECT_EQ(areasIn("/tmp/100%s.xml"), QStringList({ "A", "B" }));
-        const QString added = logLines().mid(before.size()).join('\n');
+        const QString added = mLog.lines().mid(before.size()).join('\n');
         EXPECT_TRUE(*row.log ? added.startsWith(row.log) : added.isEmpty()) << added;
     }
 }
@@ -84,7 +79,7 @@ TEST_F(Include, EndsARingOfFiles)
     writeFile("/tmp/b.xml", layout(area("B") + "<Include>link.xml</Include>"));
     ASSERT_TRUE(QFile::link("/tmp/a.xml", "/tmp/link.xml"));
     EXPECT_EQ(areasIn("/tmp/a.xml"), QStringList({ "A", "B" }));
-    EXPECT_EQ(logLines().size(), 1);
+    EXPECT_EQ(mLog.lines().size(), 1);
 }
 
 TEST_F(Include, GivesUpOnFilesThatAllIncludeEachOther)
@@ -96,7 +91,7 @@ TEST_F(Include, GivesUpOnFilesThatAllIncludeEachOther)
     for (int i = 0; i < cFiles; i++)
         writeFile(QString("/tmp/%1.xml").arg(i), layout(includes + (i == 0 ? area("MAIN") : "")));
     EXPECT_EQ(areasIn("/tmp/0.xml"), QStringList("MAIN"));
-    EXPECT_EQ(logLines().filter("More than 1000 includes").size(), 1);
+    EXPECT_EQ(mLog.lines().filter("More than 1000 includes").size(), 1);
 }
 
 TEST_F(Include, NamesTheIncludedFileInAnErrorThatLiesInIt)

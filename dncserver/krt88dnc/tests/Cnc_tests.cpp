@@ -49,7 +49,7 @@ private:
         return qFromLittleEndian<i32>(response.constData() + 10);
     }
 
-    UdpPeer mPeer { 0x6100 };
+    UdpPeer mPeer { cncServerPort };
 };
 
 void setCover(bool isClosed)

@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr u16 serverPort = 0x6100;
 constexpr char logFile[] = "/QUILLON/log/krt88Dnc.log";
 constexpr char written[] = "08 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00";
 
@@ -40,8 +39,8 @@ protected:
 
     NKrt88::tsKRT88* records;
     std::optional<RunningServer> server;
-    UdpPeer cnc { serverPort };
-    UdpPeer sender { serverPort };
+    UdpPeer cnc { cncServerPort };
+    UdpPeer sender { cncServerPort };
 };
 
 } // namespace

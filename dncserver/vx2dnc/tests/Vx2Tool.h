@@ -4,7 +4,6 @@
 #include "TestFiles.h"
 #include "UdpPeer.h"
 
-constexpr u16 gatewayPort = 0x3602;
 constexpr int never = 600000; // as a time-out
 
 inline void setUpGateway(int execTimeoutMs, int acknTimeoutMs, bool checksums = false, const QByteArray& more = {})

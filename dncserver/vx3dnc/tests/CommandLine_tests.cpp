@@ -1,28 +1,18 @@
 // Starting, controlling and stopping the program.
+#include "RunProgram.h"
 #include "Vx3Dnc.h"
 
 namespace {
 
-struct Result {
-    int status;
-    QByteArray output;
-    QByteArray errors;
-};
-
-Result vx3Dnc(const QStringList& arguments)
+SProgramResult vx3Dnc(const QStringList& arguments)
 {
-    QProcess process;
-    process.start(PROGRAM_DIR "/vx3Dnc", arguments);
-    EXPECT_TRUE(process.waitForFinished());
-    return { process.exitCode(), process.readAllStandardOutput(), process.readAllStandardError() };
+    return runProgram(PROGRAM_DIR "/vx3Dnc", arguments);
 }
 
 // Waits for a server that is about to end.
 bool nobodyIsRunning()
 {
-    for (int i = 0; i < 500 && QFile::exists("/var/run/vx3Dnc.pid"); i++)
-        ::usleep(10000);
-    return !QFile::exists("/var/run/vx3Dnc.pid");
+    return eventually([] { return !QFile::exists("/var/run/vx3Dnc.pid"); });
 }
 
 using CommandLine = Machine;
@@ -34,12 +24,13 @@ TEST_F(CommandLine, ActsOnlyOnALineWithoutMistakes)
     const Vx3Dnc server({ "-dmc" });
     for (const QStringList& line :
          { QStringList { "-k", "-d" }, { "-k", "-x" }, { "-x" }, { "-u=70000" }, { "-e=x" } }) {
-        const Result result = vx3Dnc(line);
+        const SProgramResult result = vx3Dnc(line);
         EXPECT_EQ(result.status, 1) << line.join(' ').toStdString();
         EXPECT_TRUE(result.output.startsWith("usage : vx3Dnc [-k|-t|-s]|[-d][-f=<odict>]\n"));
     }
     EXPECT_EQ(vx3Dnc({}).errors, "Another instance is running, use -k to kill the instance.\n");
-    EXPECT_EQ(UdpPeer(0x3603).ask("09 00 00 00 01000000 04 00"), "09 01 00 00 01 00 00 00 ff 08"); // still there
+    EXPECT_EQ(UdpPeer(objectServerPort).ask("09 00 00 00 01000000 04 00"),
+              "09 01 00 00 01 00 00 00 ff 08"); // still there
 }
 
 TEST_F(CommandLine, StartsAndStopsADaemonAndKeepsItsSettings)

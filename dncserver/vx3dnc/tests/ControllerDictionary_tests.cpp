@@ -47,7 +47,7 @@ TEST(ControllerDictionary, EveryObjectIsServedInEveryDimension)
     ASSERT_GT(objects.size(), 540);
 
     const Vx3Dnc server({ QStringLiteral("-f=") + dictionaryFile });
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     *static_cast<u32*>(shmMu_findBlock(shm_getHandleByName("GLOBAL"), 0, sizeof(u32))) = 1; // the objects are filled
     std::minstd_rand random;
     for (const NZor7Config::SObjectMapping& mapping : objects) {

@@ -3,9 +3,10 @@
 #include "CUdpThread.h"
 #include "DatagramStorm.h"
 #include "ICDncServerRemoteReceiver.h"
+#include "RunProgram.h"
+#include "TestApplication.h"
 #include "Vx3Dnc.h"
 
-#include <QCoreApplication>
 #include <QElapsedTimer>
 
 #include <atomic>
@@ -23,14 +24,14 @@ struct Exchange {
 
 void expectAnswers(std::initializer_list<Exchange> exchanges)
 {
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     for (const Exchange& exchange : exchanges)
         EXPECT_EQ(client.ask(exchange.request), exchange.answer) << exchange.what;
 }
 
 void control(const char* option)
 {
-    EXPECT_EQ(QProcess::execute(PROGRAM_DIR "/vx3Dnc", { option }), 0);
+    EXPECT_EQ(runProgram(PROGRAM_DIR "/vx3Dnc", { option }).status, 0);
 }
 
 int memoryInKb(qint64 pid)
@@ -78,7 +79,7 @@ TEST_F(ObjectServer, ExchangesACommandBlockForAnAnswerBlock)
 TEST_F(ObjectServer, HoldsTheWriteSemaphoreWhileItWritesToAMailbox)
 {
     const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     for (const char* index : { "10130000", "10140000" }) {
         std::atomic<bool> seen = false, givenUp = false;
         std::thread controller([&] {
@@ -155,7 +156,7 @@ TEST_F(ObjectServer, WaitsForTheControllerToFillItsObjects)
 TEST_F(ObjectServer, NeverAnswersAResponse)
 {
     Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     const QByteArray serverPort = QByteArray::fromHex("0336");
     client.sendRaw(serverPort + QByteArray::fromHex("09 00 00 00 01000000 01 00 0000")); // a Ping: it answers itself
     client.sendRaw(serverPort + QByteArray::fromHex("0a 00 00 00 02000000 83 00 0000 00000000"));
@@ -167,7 +168,7 @@ TEST_F(ObjectServer, NeverAnswersAResponse)
 TEST_F(ObjectServer, KeepsNoPlaceForWhatItNeverAnswers)
 {
     const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     for (const char* okCnt : { "01", "02", "03" }) { // there is room for 5 commands in work
         client.send(QByteArray("0a 00 00 00 ") + okCnt + "000000 83 00 0000 00000000"); // a response
         client.send(QByteArray("09 00 00 00 ") + okCnt + "000001 ff 08");               // an error response
@@ -181,7 +182,7 @@ TEST_F(ObjectServer, TracesCommandsAndResponsesAsTheyAre)
     Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
     control("-t");
     EXPECT_TRUE(server.printed("DNC trace is started."));
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     client.ask("0a 00 00 00 03000000 01 00 00000000  0100 01000000 0d00 5b306230305d25332531256e00");
     control("-t");
     EXPECT_TRUE(server.printed("I will toggle dnc trace.\nDNC trace is halted."));
@@ -206,7 +207,7 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
         "0000 08 00 00 00 01000000",
         "",
     };
-    UdpPeer client(0x3603);
+    UdpPeer client(objectServerPort);
     const auto storm = [&] {
         for (int i = 0; i < 20000; i++) {
             client.sendRaw(datagrams.next());
@@ -221,7 +222,7 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
 
     EXPECT_LT(QFileInfo(logFile).size(), 1000000) << "a flood fills the disk";
 
-    UdpPeer other(0x3603);
+    UdpPeer other(objectServerPort);
     EXPECT_EQ(other.ask("09 00 00 00 01000000 04 00").substr(0, 2), "09");
 }
 
@@ -231,7 +232,7 @@ TEST_F(ObjectServer, LetsNoClientFloodItsOutputWithErrorsOfTheDictionary)
     time.start();
     {
         const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-        UdpPeer client(0x3603);
+        UdpPeer client(objectServerPort);
         for (int i = 0; i < 500; i++)
             client.ask("0a 00 00 00 01000000 03 00 00000000  0000 02000000 000b0000");
     }
@@ -242,16 +243,13 @@ TEST_F(ObjectServer, LetsNoClientFloodItsOutputWithErrorsOfTheDictionary)
 
 TEST_F(ObjectServer, ObeysTheRemoteReceiver)
 {
-    int argc = 1;
-    char name[] = "test";
-    char* argv[] = { name, nullptr };
-    const QCoreApplication application(argc, argv);
+    TestApplication application;
     CVx3CmdExecFactory factory(mcDictionary, 0, 1);
-    const NDncServer::SUdpConfig config = { 0x3603, 1000, 100, 2, false };
+    const NDncServer::SUdpConfig config = { objectServerPort, 1000, 100, 2, false };
     CUdpThread server(config, 5, nullptr, &factory);
     ASSERT_EQ(server.initResult(), 0) << server.initError().toStdString();
 
-    ICDncServerRemoteReceiver* const receiver = ICDncServerRemoteReceiver::started(0x3603);
+    ICDncServerRemoteReceiver* const receiver = ICDncServerRemoteReceiver::started(objectServerPort);
     ASSERT_TRUE(receiver);
     emit receiver->setUserLevel(5);
     expectAnswers({ { "the new level", "09 00 00 00 01000000 04 00", "09 01 00 00 01 00 00 00 84 00 05 00" } });

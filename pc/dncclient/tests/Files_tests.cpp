@@ -100,8 +100,7 @@ TEST_F(Files, AreMovedListedAndRemovedWithoutBlocking)
     EXPECT_FALSE(QDir("/tmp/d").exists());
 
     client->listDir(localhost, tmp, "", std::make_unique<Receiver>().get(), Receiver::mcEntries, patienceMs);
-    EXPECT_TRUE(
-        waitUntil([&] { return logged().find("CallBack target does not exist anymore !") != std::string::npos; }));
+    EXPECT_TRUE(soon([&] { return log.contains("CallBack target does not exist anymore !"); }));
 }
 
 TEST_F(Files, ThatAreRefusedLeaveTheConnectionReadyForTheNext)
@@ -140,7 +139,7 @@ TEST_F(Files, NeedANewLoginForAnotherUserAndAfterADisconnect)
     EXPECT_EQ(logins(), 2);
 
     client->disconnect();
-    EXPECT_TRUE(waitUntil([&] { return client->actConnectedHost().isNull(); }));
+    EXPECT_TRUE(soon([&] { return client->actConnectedHost().isNull(); }));
     EXPECT_EQ(client->removeFileBlocking(localhost, tmp, "f", patienceMs), E_CLIENT_NOT_IMPL) << "oem may only read";
     EXPECT_EQ(logins(), 3);
 }
@@ -228,7 +227,7 @@ TEST_F(Files, PasswordsAreInTheirPrivateFileAndNowhereElse)
 {
     const FtpServer server(faulty);
     get("missing");
-    EXPECT_THAT(logged(), testing::AllOf(HasSubstr("login(User=wb3)"), Not(HasSubstr(password))));
+    EXPECT_THAT(log.text(), testing::AllOf(HasSubstr("login(User=wb3)"), Not(HasSubstr(password))));
     const QByteArray code = readFile(library).replace('\0', ""); // so that UTF-16 is found as well
     for (const char* secret : { password, "wek4p", "hu7ra", "zib5ta", "fam2ter" })
         EXPECT_FALSE(code.contains(secret)) << secret;

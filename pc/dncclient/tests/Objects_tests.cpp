@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <QNetworkDatagram>
+#include <QTimer>
 #include <QUdpSocket>
 
 #include <array>
@@ -14,7 +15,7 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr u16 port = 0x3603;
+constexpr u16 port = objectServerPort;
 constexpr u32 large = 0x4000; // three datagrams
 constexpr char largeName[] = "[4000]Large";
 using Large = std::array<char, 3000>;
@@ -136,7 +137,7 @@ TEST_F(Objects, AreReadWholeOrInPartsByIndexAndByName)
         EXPECT_TRUE(receiver.value == expected && receiver.index == large);
     }
     EXPECT_THAT(
-        logged(),
+        log.text(),
         HasSubstr(
             "CDncClientImpl::getArrayValueByName(blocking) : Addr = (serial 0, subId 0), CommAddr = (127.0.0.1:13827), "
             "Object = \"[4000]Large\", SubIndex = 7, size = 1281, IntegrityCheck = true, timeout = 30000"));
@@ -242,7 +243,7 @@ TEST_F(Objects, ServerAnswersAPingAlsoToAReceiverInAnotherThread)
     client->ping(localhost, port, 0, &receiver, Receiver::mcPing, patienceMs);
     EXPECT_EQ(receiver.next(), E_NONE);
     results += receiver.pings;
-    waitUntil([&] { // a busy machine may miss the window
+    soon([&] { // a busy machine may miss the window
         client->pingBroadcast(QHostAddress("127.255.255.255"), port, &receiver, Receiver::mcPings, 100);
         return receiver.next() != E_NONE || !receiver.pings.isEmpty();
     });
@@ -297,5 +298,5 @@ TEST_F(Objects, NeverGetMixedUpOnABadNetwork)
     EXPECT_EQ(wrong, 0);
     EXPECT_GT(successes, rounds * readsOfEachKind);
     EXPECT_TRUE(std::all_of(receivers.begin(), receivers.end(), [](const Receiver& r) { return r.outcomes == 1; }));
-    EXPECT_THAT(logged(), HasSubstr("this order is not in the order buffer")) << "nothing came late or twice";
+    EXPECT_THAT(log.text(), HasSubstr("this order is not in the order buffer")) << "nothing came late or twice";
 }

@@ -2,39 +2,15 @@
 #pragma once
 
 #include "CPath.h"
-#include "ICDncClient.h"
-#include "ICLogfile.h"
-#include "QUrlInfo.h"
-#include "TestFiles.h"
+#include "Ports.h"
+#include "Receiver.h"
+#include "TestLog.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
-#include <QThread>
-#include <QTimer>
-
-#include <atomic>
 #include <memory>
 #include <random>
 
-using namespace NZor7Comm;
-
 inline const QHostAddress localhost(QHostAddress::LocalHost);
 constexpr int patienceMs = 30000; // where time isn't what is tested
-
-// Runs the event loop meanwhile.
-template<class Condition>
-bool waitUntil(Condition condition)
-{
-    QTimer lookAgain;
-    lookAgain.start(5);
-    const QDeadlineTimer limit(2 * patienceMs);
-    while (!condition()) {
-        if (limit.hasExpired())
-            return false;
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
-    return true;
-}
 
 inline QByteArray randomBytes(int size, unsigned seed)
 {
@@ -43,70 +19,6 @@ inline QByteArray randomBytes(int size, unsigned seed)
     std::generate(bytes.begin(), bytes.end(), [&] { return char(random()); });
     return bytes;
 }
-
-class Receiver : public QObject
-{
-    Q_OBJECT
-
-public:
-    static constexpr const char* mcStatus = "1takeStatus(NZor7Comm::EZor7Error, NTypes::u32)";
-    static constexpr const char* mcValue = "1takeValue(NZor7Comm::EZor7Error, QByteArray, NTypes::u32)";
-    static constexpr const char* mcWriteRead =
-        "1takeWriteRead(NZor7Comm::EZor7Error, NZor7Comm::EZor7Error, NZor7Comm::EZor7Error, QByteArray)";
-    static constexpr const char* mcPing = "1takePing(NZor7Comm::EZor7Error, ICDncClient::CPingResult)";
-    static constexpr const char* mcPings = "1takePings(NZor7Comm::EZor7Error, QList<ICDncClient::CPingResult>)";
-    static constexpr const char* mcEntries = "1takeEntries(NZor7Comm::EZor7Error, QList<QUrlInfo>)";
-
-    // Waits for the next outcome; -1 when none comes.
-    int next()
-    {
-        return waitUntil([this] { return outcomes > mTaken; }) ? (mTaken++, int(status)) : -1;
-    }
-
-    std::atomic<int> outcomes = 0;
-    EZor7Error status = E_NONE;
-    EZor7Error wStatus = E_NONE;
-    EZor7Error rStatus = E_NONE;
-    u32 index = 0;
-    QByteArray value;
-    QList<ICDncClient::CPingResult> pings;
-    QList<QUrlInfo> entries;
-
-public slots:
-    void takeStatus(NZor7Comm::EZor7Error aStatus, NTypes::u32 aIndex)
-    {
-        EXPECT_EQ(QThread::currentThread(), thread());
-        status = aStatus;
-        index = aIndex;
-        outcomes++;
-    }
-    void takeValue(NZor7Comm::EZor7Error aStatus, QByteArray aValue, NTypes::u32 aIndex)
-    {
-        value = aValue;
-        takeStatus(aStatus, aIndex);
-    }
-    void takeWriteRead(NZor7Comm::EZor7Error aStatus, NZor7Comm::EZor7Error aWStatus, NZor7Comm::EZor7Error aRStatus,
-                       QByteArray aValue)
-    {
-        wStatus = aWStatus;
-        rStatus = aRStatus;
-        takeValue(aStatus, aValue, 0);
-    }
-    void takePing(NZor7Comm::EZor7Error aStatus, ICDncClient::CPingResult aResult) { takePings(aStatus, { aResult }); }
-    void takePings(NZor7Comm::EZor7Error aStatus, QList<ICDncClient::CPingResult> aResults)
-    {
-        pings = aResults;
-        takeStatus(aStatus, 0);
-    }
-    void takeEntries(NZor7Comm::EZor7Error aStatus, QList<QUrlInfo> aEntries)
-    {
-        entries = aEntries;
-        takeStatus(aStatus, 0);
-    }
-
-private:
-    int mTaken = 0;
-};
 
 class PcProgram
 {
@@ -121,16 +33,7 @@ public:
         return std::unique_ptr<ICDncClient>(ICDncClient::createClient(log.get()));
     }
 
-    std::string logged() const { return contentOf(log->fileName()); }
-
-private:
-    int mArgc = 1;
-    char mName[5] = "test";
-    char* mpArgv = mName;
-    const QCoreApplication mApplication { mArgc, &mpArgv };
-
-public:
-    const std::unique_ptr<ICLogfile> log { ICLogfile::createLogfile(ICLogfile::E_FileLog, "pc.log",
-                                                                    0xC000011C) }; // all traces
+    TestApplication application;
+    const TestLog log { 0xC000011C }; // all traces
     Receiver receiver;
 };

@@ -16,7 +16,7 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr u16 port = 0x3603;
+constexpr u16 port = objectServerPort;
 
 class PlayedServer
 {
@@ -29,7 +29,7 @@ public:
     // Waits for the next datagram.
     std::unique_ptr<CUdpDatagram> receive()
     {
-        waitUntil([this] { return mSocket.hasPendingDatagrams(); });
+        soon([this] { return mSocket.hasPendingDatagrams(); });
         QString error;
         return std::unique_ptr<CUdpDatagram>(
             CUdpDatagram::createFromLittleEndianBuffer(mSocket.receiveDatagram().data(), error, false));
@@ -151,7 +151,7 @@ TEST_F(Protocol, DropsTheOutcomeOfABlockingCallThatGaveUp)
     auto next = std::async(std::launch::async, [&] { return read(patienceMs, value); });
     const auto awaited = server.receive();
     server.send(*abandoned, part("late"));
-    waitUntil([&] { return logged().find("Response is received") != std::string::npos; });
+    soon([&] { return log.contains("Response is received"); });
     server.send(*awaited, part("its own"));
     EXPECT_EQ(next.get(), E_NONE);
     EXPECT_EQ(value, "its own");
@@ -200,8 +200,7 @@ TEST_F(Protocol, DeliversNothingOnceTargetOrClientAreGone)
 {
     startRead(patienceMs, std::make_unique<Receiver>().get());
     server.send(*server.receive(), part("for nobody"));
-    EXPECT_TRUE(
-        waitUntil([&] { return logged().find("CallBack Target does not exist anymore !") != std::string::npos; }));
+    EXPECT_TRUE(soon([&] { return log.contains("CallBack Target does not exist anymore !"); }));
 
     startRead(); // answered, but the outcome still waits for this thread
     startRead(); // not answered
@@ -236,9 +235,7 @@ TEST_F(Protocol, CountsCommandsRepeatsErrorsAndTimes)
         handler->execNonBlocking(localhost, port, new CZor7SrvCmdPing, {}, false, false, 0);
     }
     server.send(*server.receive(), CZor7SrvRespPing());
-    EXPECT_TRUE(waitUntil([&] {
-        return logged().find("I will quit") != std::string::npos && logged().find("Ping received") != std::string::npos;
-    }));
+    EXPECT_TRUE(soon([&] { return log.contains("I will quit") && log.contains("Ping received"); }));
 
     ICClientUdpHandler::SStatData data;
     handler->statData(data);

@@ -18,8 +18,7 @@ protected:
     Installation()
     {
         qputenv("PUBLIC", mPublic.path().toUtf8());
-        writeFile(settingsFile, "<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired Type='BOOLEAN'>FALSE"
-                                "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+        requireChecksums(false);
     }
     ~Installation() override
     {

@@ -1,9 +1,10 @@
 #include "z7tScannerCard.h"
 
+#include "Eventually.h"
+
 #include <gmock/gmock.h>
 
 #include <chrono>
-#include <thread>
 
 using namespace std::chrono;
 
@@ -38,8 +39,7 @@ TEST(ScannerCard, AListTakesItsTimeAndLeavesTheMirrorsAtItsLastJump)
     writeList(2, 1, { { 1, 2, 1000 }, { -3, 4, 2000 } });
     const auto start = steady_clock::now();
     n_execute_list(2, 1);
-    while (isRunning(2))
-        std::this_thread::sleep_for(1ms);
+    ASSERT_TRUE(eventually([] { return !isRunning(2); }));
 
     EXPECT_GE(steady_clock::now() - start, 30ms);
     EXPECT_EQ(n_get_value(2, eScannerMirrorX), -3);

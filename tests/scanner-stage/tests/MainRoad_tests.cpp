@@ -2,13 +2,12 @@
 // seconds to start, so one test goes a long way. The details are tested in controller/stage.
 #include "NMeander.h"
 #include "RunningMachine.h"
+#include "TestApplication.h"
 #include "UdpHost.h"
 #include "drivedatarecord.h"
 #include "errorcodes.h"
 #include "jumpcutrecord.h"
 #include "z7tEtherCatBus.h"
-
-#include <QCoreApplication>
 
 #include <optional>
 
@@ -65,8 +64,7 @@ struct MainRoad : testing::Test {
     void couplesGearAndGantry();
     void stopsTheMachine(const std::function<void()>& mishap);
 
-    int argc = 0;
-    const QCoreApplication application { argc, nullptr };
+    TestApplication application;
     std::optional<RunningMachine> machine;
     std::optional<UdpHost> udpHost;
 };

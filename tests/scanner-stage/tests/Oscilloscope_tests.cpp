@@ -1,9 +1,8 @@
 // A tool on the network watches a move with the oscilloscope, through the real programs and on the real clock.
 #include "RunningMachine.h"
+#include "TestApplication.h"
 #include "UdpHost.h"
 #include "scoperecord.h"
-
-#include <QCoreApplication>
 
 #include <algorithm>
 #include <array>
@@ -49,8 +48,7 @@ std::string phasesOf(const std::vector<double>& values, double noise)
 
 TEST(Oscilloscope, ShowsAToolOnTheNetworkTheSCurveOfAPositioning)
 {
-    int argc = 0;
-    const QCoreApplication application(argc, nullptr);
+    TestApplication application;
     const RunningMachine machine({ "-lxc40" });
     UdpHost host;
     ASSERT_TRUE(host.waitFor(0, eFLG_Init));

@@ -6,6 +6,7 @@
 #include "CMessageBox.h"
 #include "CNumberDisplay.h"
 #include "LibraryTest.h"
+#include "TestApplication.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -17,17 +18,6 @@
 #include <qwt_plot.h>
 #include <qwt_plot_curve.h>
 #include <qwt_slider.h>
-
-// The window goes on working meanwhile.
-template<class Condition>
-bool soon(Condition condition)
-{
-    return eventually([&] {
-        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QApplication::processEvents();
-        return condition();
-    });
-}
 
 class Window : public Installation
 {

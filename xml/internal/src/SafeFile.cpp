@@ -81,7 +81,7 @@ public:
     {
         removeAbandoned();
         for (;;) {
-            mPath = encodeName(mFolder.filePath(mPrefix + QLatin1String("XXXXXX")));
+            mPath = encodeName(mFolder.filePath(mPrefix + mcUnique));
             const int file = ::mkostemp(mPath.data(), O_CLOEXEC);
             if (file < 0)
                 return false;
@@ -101,11 +101,11 @@ public:
     }
 
 private:
+    // Without a name filter: files are also saved while the program ends, and Qt's patterns crash then.
     void removeAbandoned() const
     {
-        for (const QString& name :
-             mFolder.entryList({ QStringLiteral(".*.saving-??????") }, QDir::Files | QDir::Hidden)) {
-            if (!name.startsWith(mPrefix))
+        for (const QString& name : mFolder.entryList(QDir::Files | QDir::Hidden, QDir::Unsorted)) {
+            if (!name.startsWith(mPrefix) || name.size() != mPrefix.size() + mcUnique.size())
                 continue;
             const QByteArray path = encodeName(mFolder.filePath(name));
             const int file = ::open(path.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
@@ -116,6 +116,8 @@ private:
             ::close(file);
         }
     }
+
+    static constexpr QLatin1String mcUnique { "XXXXXX", 6 };
 
     const QDir mFolder;
     const QString mPrefix;

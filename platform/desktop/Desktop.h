@@ -13,4 +13,7 @@ Z7_EXPORT QString userDataDirectory();
 // The directory of the shared library to which this function or variable belongs, with "/" at the end.
 Z7_EXPORT QString libraryDirectory(const void* member);
 
+// False in every thread but the one that runs main().
+Z7_EXPORT bool isMainThread();
+
 } // namespace Desktop

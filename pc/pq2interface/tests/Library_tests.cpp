@@ -64,16 +64,23 @@ TEST_F(Library, StartsWithoutADisplayAndSavesItsOptionsAtTheRelease)
     EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_WRONG_STATE);
 }
 
-TEST_F(Library, AHostThatEndsWithoutAReleaseKeepsItsSettings)
+TEST_F(Library, AHostEndsWellAndKeepsItsSettingsWithOrWithoutARelease)
 {
-    const auto host = [] {
-        initialize();
-        pq2Data().cyclicThread.get()->turnTo(QHostAddress::LocalHost);
-        PQ2_setFlyVelocity(47.11);
-        std::exit(0);
-    };
-    EXPECT_EXIT(host(), testing::ExitedWithCode(0), "");
-    EXPECT_THAT(contentOf(configurationFile()), HasSubstr("47.11"));
+    for (const bool releases : { true, false }) {
+        writeFile(configurationFile(), "<C/>");
+        const auto host = [&] {
+            initialize({ "-gui" });
+            pq2Data().cyclicThread.get()->turnTo(QHostAddress::LocalHost);
+            PQ2_setFlyVelocity(47.11);
+            const auto paint = [] { shownWindows().at(0)->grab(); }; // which makes caches of Qt
+            QMetaObject::invokeMethod(qApp, paint, Qt::BlockingQueuedConnection);
+            if (releases)
+                PQ2_releaseLibrary();
+            std::exit(0);
+        };
+        EXPECT_EXIT(host(), testing::ExitedWithCode(0), "") << releases;
+        EXPECT_THAT(contentOf(configurationFile()), HasSubstr("47.11"));
+    }
 }
 
 TEST_F(Host, WithACoreApplicationRunsWithoutTheWindow)

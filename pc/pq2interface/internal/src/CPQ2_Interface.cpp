@@ -8,10 +8,12 @@
 #include "CPQ2_Data.h"
 #include "CProduct.h"
 #include "CWindowOwner.h"
+#include "Desktop.h"
 #include "ICLogfile.h"
 #include "z7tScannerCard.h"
 
 #include <QApplication>
+#include <QPixmapCache>
 
 #include <clocale>
 #include <future>
@@ -70,12 +72,16 @@ public:
     ~CPQ2_Interface();
 
     bool ownsCallingThread() const;
+    bool belongsToThisProcess() const { return mProcess == QCoreApplication::applicationPid(); } // not after fork()
+    void freezeApplication();
 
 private:
     void GuiThreadFunction(const SStartOptions& options, std::promise<void> isUp);
     void setUp(const SStartOptions& options);
     void saveConfiguration() const;
 
+    const qint64 mProcess = QCoreApplication::applicationPid();
+    bool mIsFrozen = false;
     std::thread mGuiThread; // only for an application of our own
     CWindowOwner* mpWindow = nullptr;
 };
@@ -160,7 +166,9 @@ CPQ2_Interface::~CPQ2_Interface()
     data.engine.set({});
     data.cyclicThread.set({});
 
-    if (mGuiThread.joinable()) {
+    if (mIsFrozen) {
+        mGuiThread.detach();
+    } else if (mGuiThread.joinable()) {
         QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
         mGuiThread.join();
     } else if (mpWindow) {
@@ -176,16 +184,55 @@ bool CPQ2_Interface::ownsCallingThread() const
            || QThread::currentThread() == pq2Data().engine.get().get();
 }
 
+// For the end of the program. Qt makes its caches at their first use, so exit() destroys some of them before it gets
+// to us. Neither painting nor the end of the application survives that: its thread stops for good.
+void CPQ2_Interface::freezeApplication()
+{
+    if (!mGuiThread.joinable() || std::exchange(mIsFrozen, true))
+        return;
+    const auto stands = std::make_shared<std::promise<void>>();
+    const std::future<void> frozen = stands->get_future();
+    QMetaObject::invokeMethod(qApp, [stands] {
+        QPixmapCache::clear(); // its timer belongs to this thread
+        stands->set_value();
+        for (;;)
+            std::this_thread::sleep_for(std::chrono::hours(1));
+    });
+    frozen.wait();
+}
+
 std::mutex lifeMutex;
 CPQ2_Interface* library = nullptr;
 
-// A program that ends without a release must not leave threads running in a Qt that is being torn down.
+// --- A program that ends without a release must not leave threads running in a Qt that is being torn down. ---
+
+// The first thing that exit() does is to destroy the variables of its thread. The connection stays for the host's own
+// exit handlers.
+struct SExitWatch {
+    ~SExitWatch()
+    {
+        if (library && library->belongsToThisProcess())
+            library->freezeApplication();
+    }
+};
+
+void watchForExit()
+{
+    if (Desktop::isMainThread()) {
+        thread_local const SExitWatch watch;
+    }
+}
+
 void unload()
 {
-    if (library && !library->ownsCallingThread())
-        PQ2_releaseLibrary();
-    else
+    if (!library || !library->belongsToThisProcess())
+        return;
+    if (library->ownsCallingThread()) {
         pq2Data().writeConfiguration();
+        return;
+    }
+    library->freezeApplication();
+    PQ2_releaseLibrary();
 }
 
 } // namespace
@@ -201,7 +248,8 @@ int PQ2_initializeLibrary(int argc, char** argv, void*, const char* dataPath, ui
         options.arguments.append(argv[i]);
     library = new CPQ2_Interface(options);
 
-    [[maybe_unused]] static const int registered = std::atexit(unload); // after Qt's own, so it runs before them
+    watchForExit();
+    [[maybe_unused]] static const int registered = std::atexit(unload); // after most of Qt's, so it runs before them
     print("\nPQ2_initializeLibrary(). 'PQ2_Interface library' successfully loaded.");
     return PQ2_OK;
 }

@@ -4,6 +4,7 @@
 #include <QStandardPaths>
 
 #include <dlfcn.h>
+#include <unistd.h>
 
 QString Desktop::userDataDirectory()
 {
@@ -19,4 +20,9 @@ QString Desktop::libraryDirectory(const void* member)
     Dl_info library = {};
     dladdr(member, &library);
     return QFileInfo(QFile::decodeName(library.dli_fname)).absolutePath() + '/';
+}
+
+bool Desktop::isMainThread()
+{
+    return gettid() == getpid();
 }

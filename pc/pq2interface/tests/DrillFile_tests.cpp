@@ -52,7 +52,7 @@ TEST_F(DrillFile, EveryFlashIsAHoleAtItsPlace)
         { cMm + "X0Y30000D03*X500000Y0*X0Y10000*", "0,1:0 0,3:0 |50,0:0 |" },
         { cMm + "X0D03*X1000000*", "0,0:0 ||100,0:0 |" },
         { cMm + "X10000D03*" + '\0' + "rubbish", "1,0:0 |" },
-        { "%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%IPPOS*%%LPD*%%SRX1Y1I0J0*%%LNtop*%M00*", "" },
+        { "%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%IPPOS*%%LPD*%%SRX1Y1I25J0*%%SR*%%LNtop*%M00*", "" },
     };
     for (const auto& [text, expected] : cases) {
         EXPECT_EQ(load(engine, text), 0) << text.constData();
@@ -74,6 +74,9 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
         { "%FSLAX2*%", "unknown attribute: FSLAX2 ##################" },
         { "%FSLAX24Y25*%", "unknown attribute: FSLAX24Y25 ##################" },
         { "\n%TF.Part*%", "unknown attribute [4]: 'TF' 'TF.Part'" },
+        { "%SRX1Y10I0J5*%", "line 3: the copies of 'SRX1Y10I0J5' can't be made" },
+        { "%LPD*SRX2Y1I5J0*%", "line 3: the copies of 'SRX2Y1I5J0' can't be made" },
+        { "G54 D11*X1D03*", "line 3: tool 11 can only be selected with G54D11" },
         { "G54D128*X1*", "line 3: a hole needs tool 128, but there are only 0 to 127" },
     };
     const QByteArray good = cMm + "%ADD10C,1*%X10000D03*";

@@ -18,8 +18,9 @@ namespace {
 constexpr double cMmPerInch = 25.4;
 constexpr double cMaxCoordinate = 200; // mm; holes outside 0 to this are dropped
 
-constexpr int cFlash = 3;     // D code
-constexpr int cEndOfFile = 2; // M code
+constexpr int cFlash = 3;      // D code
+constexpr int cFirstTool = 10; // the D codes from here on
+constexpr int cEndOfFile = 2;  // M code
 enum EGCode { eComment = 4, eSelectTool = 54, eInch = 70, eMm = 71 };
 constexpr int cGCodesWithoutEffect[] = { 1, 2, 3, 36, 37, 74, 75, 90 };
 
@@ -31,7 +32,6 @@ constexpr struct {
 } cRemarks[] = {
     { "AM", "-Attribute 'AM' #################", false },
     { "IC", "-Attribute 'IC'. #################", false },
-    { "SR", "-Attribute 'SR'. step and repeat ####################", false },
     { "LP", "-Attribute 'LP'. level polarity", false },
     { "IN", "-Attribute 'IN'. Image Name. ", true },
     { "LN", "-Attribute 'LN'. . ", true },
@@ -229,6 +229,8 @@ bool CGerberReader::readCoordinates()
         if (!readNumber(*values[word]))
             return false;
     }
+    if (mDCode >= cFirstTool)
+        return fail(fill("line %1: tool %2 can only be selected with G54D%2", mLine, mDCode));
     return mDCode != cFlash || addHole();
 }
 
@@ -268,7 +270,8 @@ bool CGerberReader::readExtendedBlock()
     for (const QString& command : commands.mid(1)) {
         if (command.startsWith("AD"))
             defineAperture(command);
-        else if (command.startsWith("FS") && !interpretFormat(command))
+        else if ((command.startsWith("FS") && !interpretFormat(command))
+                 || (command.startsWith("SR") && !interpretRepeat(command)))
             return false;
         else
             interpretUnit(command);
@@ -280,6 +283,8 @@ bool CGerberReader::interpretFirst(const QString& command)
 {
     if (command.startsWith("FS"))
         return interpretFormat(command);
+    if (command.startsWith("SR"))
+        return interpretRepeat(command);
     if (command.startsWith("AD"))
         defineAperture(command);
     else if (!interpretUnit(command) && !interpretAttribute(command))
@@ -307,6 +312,14 @@ bool CGerberReader::interpretFormat(const QString& command)
     mDivisor = std::pow(10.0, match.captured(1).toInt());
     inform(fill("-Attribute 'FSLAX'. Scaling: %1", positionFactor()));
     return true;
+}
+
+// "SRX3Y2I5J4" asks for 3 by 2 of what follows. No copies are made, so only a count of 1 is read right.
+bool CGerberReader::interpretRepeat(const QString& command)
+{
+    static const QRegularExpression copies("[XY]0*([2-9]|[1-9][0-9])");
+    inform("-Attribute 'SR'. step and repeat ####################");
+    return !command.contains(copies) || fail(fill("line %1: the copies of '%2' can't be made", mLine, command));
 }
 
 // The tool becomes the current one, whatever its shape.

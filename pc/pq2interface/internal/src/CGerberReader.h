@@ -45,6 +45,7 @@ private:
     bool interpretFirst(const QString& command);
     bool interpretUnit(const QString& command);
     bool interpretFormat(const QString& command);
+    bool interpretRepeat(const QString& command);
     bool interpretAttribute(const QString& command);
     void defineAperture(const QString& command);
 

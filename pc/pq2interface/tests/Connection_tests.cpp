@@ -116,3 +116,25 @@ TEST_F(Restart, BetweenTwoExchanges)
     EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
     expectReturnWithoutOldCommands();
 }
+
+TEST_F(Restart, FromEndToParametersWhileTheLibraryStandsStill)
+{
+    pq2Data().cyclicThread.get()->changeHeader([&](tsPDO_SPT_HDR&) {
+        peer.restart();
+        peer.parametrised = true;
+        letCyclesPass(1200); // no real start is quicker
+    });
+    EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
+    expectReturnWithoutOldCommands();
+}
+
+TEST_F(Restart, StandingStillAloneIsNoFailure)
+{
+    pq2Data().cyclicThread.get()->changeHeader([&](tsPDO_SPT_HDR& header) {
+        header.Outputs[0] = 3;
+        peer.memory().command.DRV[1].Command = eCMD_doNothing; // as at an acknowledgement
+        letCyclesPass(1200);
+    });
+    EXPECT_EQ(PQ2_setOutputs(2, 1, 1, 0), PQ2_OK);
+    EXPECT_EQ(peer.memory().command.HDR.Outputs[0], 7u);
+}

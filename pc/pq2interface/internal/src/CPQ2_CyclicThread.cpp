@@ -1,14 +1,17 @@
-// A controller that starts anew has forgotten its toggles, and would run whatever our image holds. Three things
+// A controller that starts anew has forgotten its toggles, and would run whatever our image holds. Four things
 // prevent that:
 //  - A code leaves the image as soon as it is acknowledged.
 //  - After a failure nothing is written until the controller's image is read again.
 //  - The object server answers from the memory of a killed controller, too, so exchanges may never fail. Then the
 //    heartbeat's echo stands still; and after a very quick start the drives show that they have no parameters yet.
+//  - A whole start fits into a long cycle, or into the time that a host is suspended. After such a gap we look whether
+//    the controller still holds our commands before we write.
 #include "CPQ2_CyclicThread.h"
 
 #include "CPQ2_Data.h"
 #include "ICDncClient.h"
 
+#include <cstring>
 #include <thread>
 
 using namespace NLxc40;
@@ -25,6 +28,7 @@ constexpr auto cOfflinePause = 100ms; // between the passes before the cyclic on
 constexpr auto cConnectPause = 1s;
 constexpr auto cOnlinePause = 2s;       // of PQ2_connect
 constexpr auto cSuspectSilence = 300ms; // of the heartbeat's echo
+constexpr auto cSuspectGap = 500ms;     // between two exchanges
 constexpr auto cUpdatePause = 10ms;     // a short cycle must not flood the window
 
 int resultOf(bool success)
@@ -177,6 +181,7 @@ bool CPQ2_CyclicThread::readFirst()
     images.command.HDR.PDO_SPT_DRV_DESEL_SET = mImages.command.HDR.PDO_SPT_DRV_DESEL_SET;
     images.command.HDR.PDO_SPT_HDR_DESEL_SET = mImages.command.HDR.PDO_SPT_HDR_DESEL_SET;
     mImages = images;
+    noteDelivery();
     clearCodes(u8(~mImages.busy()));
     pq2Data().images.set(mImages);
     return true;
@@ -187,17 +192,38 @@ int CPQ2_CyclicThread::exchange()
     if (mState != eCyclic)
         return PQ2_NO_CONNECTION;
     tsPDO_ACT status;
-    if (!transfer(status) || !isStillRunning(status)) {
+    if (!holdsOurCommands() || !transfer(status) || !isStillRunning(status)) {
         enter(eFirstRead);
         wake();
         return PQ2_NO_CONNECTION;
     }
+    noteDelivery();
     const u16 wereBusy = mImages.busy();
     mImages.status = status;
     clearCodes(wereBusy & ~mImages.busy());
     pq2Data().images.set(mImages);
     pq2Data().online = true;
     return PQ2_OK;
+}
+
+void CPQ2_CyclicThread::noteDelivery()
+{
+    mDelivered = mImages.command;
+    mLastDelivery = std::chrono::system_clock::now();
+}
+
+// The controller changes nothing in the image but the codes, which it clears when it acknowledges them.
+bool CPQ2_CyclicThread::holdsOurCommands()
+{
+    if (std::chrono::abs(std::chrono::system_clock::now() - mLastDelivery) < cSuspectGap)
+        return true;
+    tsPDO_SPT held = {};
+    if (!read(0, eOBJ_PDO_SPT, 0, sizeof held, &held))
+        return false;
+    for (u16 drive = 0; drive < cMailboxDrives; ++drive)
+        held.DRV[drive].Command = mDelivered.DRV[drive].Command;
+    return std::memcmp(held.DRV, mDelivered.DRV, sizeof held.DRV) == 0
+           && std::memcmp(held.HDR.Outputs, mDelivered.HDR.Outputs, sizeof held.HDR.Outputs) == 0;
 }
 
 bool CPQ2_CyclicThread::transfer(tsPDO_ACT& status)

@@ -69,6 +69,8 @@ private:
     std::chrono::milliseconds doPass();
     bool readFirst();
     int exchange();
+    void noteDelivery();
+    bool holdsOurCommands();
     bool transfer(NLxc40::tsPDO_ACT& status);
     bool isStillRunning(const NLxc40::tsPDO_ACT& status);
     bool answersHeartBeat();
@@ -91,8 +93,10 @@ private:
     QHostAddress mAddress;
     EState mState = eIdle;
     SImages mImages = {};
-    bool mEchoes = false;        // this controller was seen to echo the heartbeat
-    Clock::time_point mLastEcho; // when it did so last
+    bool mEchoes = false;                                // this controller was seen to echo the heartbeat
+    Clock::time_point mLastEcho;                         // when it did so last
+    NLxc40::tsPDO_SPT mDelivered = {};                   // the command image that it has from us
+    std::chrono::system_clock::time_point mLastDelivery; // the steady clock stands while the PC sleeps
 
     std::mutex mSleepMutex;
     std::condition_variable mWakeUp;

@@ -39,7 +39,8 @@ enum {
  * test window. The arguments "-gui", "-nogui" and "-ip ADDRESS" count. `dataPath` (may be null) is the first directory
  * for drill files; `gui` not 0 shows the window; `cncType` not 0 replaces the configured one (1: laser system). */
 int PQ2_initializeLibrary(int argc, char** argv, void* ignored, const char* dataPath, uint8_t gui, int8_t cncType);
-/* Saves the configuration and ends a production, all waits and all threads. Not from inside a callback. */
+/* Saves the configuration and ends a production, all waits and all threads. Not from inside a callback. The end of
+ * the program does the same. */
 int PQ2_releaseLibrary(void);
 /* To a dotted IPv4 address, or with null to the configured one. Takes 4 s. Whatever the result, the library goes on
  * trying, and comes back by itself after a lost connection, with the outputs and scales that the controller has then. */
@@ -67,12 +68,12 @@ int PQ2_setVelocityScale(uint16_t percent);                            /* 10 to 
 int PQ2_setAccelerationScale(uint16_t percent);                        /* the same */
 int PQ2_setJerkScale(uint16_t percent);                                /* the same */
 
-int PQ2_goPosition(uint16_t drive, double position);                        /* returns in position, or faulty */
+int PQ2_goPosition(uint16_t drive, double position);                        /* 0 in position, or the drive's error */
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
 /* Jerk-limited positioning runs until it is cancelled: the first waits for that, the second steers it while it runs. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
-/* Two drives on a straight line. The first returns in position or faulty, the others at once. */
+/* Two drives on a straight line. The first returns as PQ2_goPosition does, the others at once. */
 int PQ2_goVector(uint16_t drive, uint16_t second, double position, double position2);
 int PQ2_startVector(uint16_t drive, uint16_t second, double position, double position2);
 int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double position2, double velocity);
@@ -165,7 +166,8 @@ typedef struct {
 /* Called in the thread of the production. Each may be null. */
 typedef struct {
     int (*preprocessing)(uint16_t heads, uint32_t tools); /* before anything moves; not 0 refuses the start */
-    /* 0: the product is finished; PQ2_STAGE_FAULT; PQ2_TIME_OUT; or the decision that ended it */
+    /* 0: the product is finished; PQ2_STAGE_FAULT; PQ2_TIME_OUT; or the decision that ended it. Not called after
+     * a refused start, nor when the move to a stripe finds a drive busy with the host's command or times out. */
     int (*end)(uint32_t result);
     /* Asked again and again during a pause: 0 stays, PQ2_RESUME goes on, PQ2_REWIND begins anew, all else ends the
      * production. Without it the program commands PQ2_ABORT, PQ2_RESUME and PQ2_REWIND decide. */

@@ -117,6 +117,8 @@ TEST_F(Commands, TheStatusTellsWhatTheDrivesDid)
     EXPECT_EQ(PQ2_isInPosition(4), PQ2_NOT_IN_POSITION);
     EXPECT_EQ(PQ2_waitCommandReady(7), 3);
     EXPECT_EQ(PQ2_startPositioningJL(2, 1, 1), 336);
+    EXPECT_EQ(PQ2_goPosition(2, 1), 336);
+    EXPECT_EQ(PQ2_goVector(2, 0, 1, 1), 336);
     EXPECT_EQ(PQ2_resetFault(4), PQ2_OK);
     EXPECT_EQ(PQ2_isFaulty(0xF), 0);
 }

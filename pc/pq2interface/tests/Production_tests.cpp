@@ -144,11 +144,33 @@ TEST_F(Production, AFaultOfADriveEndsEveryWait)
     EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT)); // the card is still busy
 }
 
-TEST_F(Production, ALostConnectionEndsIt)
+TEST_F(Production, AStageThatTheHostHasStoppedIsNotWaitedFor)
+{
+    loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 74, 11 } });
+    pq2Data().singleStep = true;
+    PQ2_doProgramCommand(PQ2_START);
+    ASSERT_TRUE(reaches(PQ2_PAUSED));
+
+    peer.hanging = true; // at y = 25
+    pq2Data().singleStep = false;
+    PQ2_doProgramCommand(PQ2_RESUME);
+    ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(2) == 2; }));
+    EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+}
+
+TEST_F(Production, ALostConnectionEndsItAndTheNextStartIsANewOne)
 {
     startEndlessProduction();
     server.reset();
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+
+    free_rtc5_dll(); // ends the list
+    mHost.pulseTime = 10;
+    startServer();
+    ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; })); // nobody could cancel Y
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeShots().size(), 2u);
 }
 
 TEST_F(Production, AReleaseEndsItAndCancelsTheMotion)

@@ -11,6 +11,7 @@
 
 #include "CProduct.h"
 #include "Fill.h"
+#include "errorcodes.h"
 
 using namespace NLxc40;
 using namespace std::chrono_literals;
@@ -59,6 +60,7 @@ int CProcess::process()
     }
     if (const int fault = waitForCard())
         return finish(fault);
+    endLeftOverPositioning();
     mLists.open();
     showMessage(eInformation, fill("stripe width %1 [mm]", cStripeWidth));
 
@@ -134,12 +136,21 @@ int CProcess::waitForStage()
     }
 }
 
-// A vector that the controller refuses succeeds as a call; the laser must not fire then.
+// A production that has lost its connection, or its host, couldn't cancel the positioning of Y.
+void CProcess::endLeftOverPositioning()
+{
+    const SImages images = pq2Data().images.get();
+    if (images.busy() & setOf(cY) && images.command.DRV[cY].Command == eCMD_goPositionJL)
+        PQ2_cancelCommand(setOf(cY));
+}
+
 int CProcess::goToTarget()
 {
-    if (const int failure = PQ2_goVector(cX, cY, mTargetX, mCommandedY))
-        return asStageFaultIfLost(mStageResult = failure);
-    return checkDriveFault(cStage);
+    mPositioning = false;
+    const int failure = PQ2_goVector(cX, cY, mTargetX, mCommandedY);
+    if (const int fault = checkDriveFault(cStage))
+        return fault;
+    return asStageFaultIfLost(mStageResult = failure);
 }
 
 // --- A stripe ---
@@ -173,7 +184,8 @@ int CProcess::drillStripe()
         if (const int failure = doToolChange())
             return failure;
         doFillList();
-        doExecuteList();
+        if (const int failure = doExecuteList())
+            return failure;
         if (const int failure = doCnc())
             return failure;
         if (const int decision = doUserBreak())
@@ -263,22 +275,25 @@ void CProcess::doFillList()
     }
 }
 
-void CProcess::doExecuteList()
+int CProcess::doExecuteList()
 {
     if (!mLists.isScannerIdle()) {
         mListIdle = false;
-        return;
+        return 0;
     }
     if (!mListClosed) {
         mListIdle = true;
-        return;
+        return 0;
     }
-    const double actualY = pq2Data().images.get().status.DRV[cY].s_actual / cUnitsPerMm;
-    if (ahead(mListEnd, actualY) > cHalfStripe + cTolerance)
-        return;
+    const SImages images = pq2Data().images.get();
+    if (ahead(mListEnd, images.status.DRV[cY].s_actual / cUnitsPerMm) > cHalfStripe + cTolerance) {
+        const bool willNeverCome = mPositioning && !(images.busy() & setOf(cY)); // somebody else has cancelled it
+        return willNeverCome ? stageFault(eERR_CommandCanceled) : 0;
+    }
     mLists.execute();
     mListClosed = mListIdle = false;
     mExecutedListEnd = mListEnd;
+    return 0;
 }
 
 int CProcess::doCnc()
@@ -294,6 +309,7 @@ int CProcess::doCnc()
     else
         print("\ndoCnc(). backward. PQ2_startPositioningJL: %lf, result: %d", mTargetY, 0);
     mCommandedY = mTargetY;
+    mPositioning = true;
     const int result = PQ2_startPositioningJL(cY, mTargetY, pq2Data().configuration.get().V_FLY);
     return result ? stageFault(result) : 0;
 }

@@ -18,6 +18,7 @@ private:
     int waitForCard();
     int waitForStage();
     void beginStripe(const Holes& holes, bool backward);
+    void endLeftOverPositioning();
     int goToTarget();
     int drillStripe();
     int endStripe(int result);
@@ -26,7 +27,7 @@ private:
     // One pass of the loop of a stripe.
     int doToolChange();
     void doFillList();
-    void doExecuteList();
+    int doExecuteList();
     int doCnc();
     int doUserBreak();
     int checkDriveFault(u16 drives);
@@ -51,9 +52,10 @@ private:
 
     // The stage
     double mTargetX = 0;
-    double mTargetY = 0;    // may have been raised past the product
-    double mCommandedY = 0; // where the stage was really sent last
-    int mStageResult = 0;   // the message number behind a stage fault
+    double mTargetY = 0;       // may have been raised past the product
+    double mCommandedY = 0;    // where the stage was really sent last
+    bool mPositioning = false; // by a positioning of Y, and not by a vector
+    int mStageResult = 0;      // the message number behind a stage fault
 
     // The lists
     double mWindow = 0;          // the open list takes holes before this y

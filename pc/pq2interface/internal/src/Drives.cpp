@@ -101,6 +101,14 @@ int startVector(u16 drive, u16 second, double position, double position2, double
     return refused ? refused : startCommand(setOf(drive), command);
 }
 
+// A move that the controller refuses or breaks off is acknowledged like any other; the commanded drive has the reason.
+// The other drive of a vector may still show an old error.
+int waitForArrival(u16 commanded, u16 drives)
+{
+    const int result = PQ2_waitPosition(drives);
+    return result ? result : PQ2_getError(commanded);
+}
+
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
 {
     clearLastMessage();
@@ -191,7 +199,7 @@ int PQ2_setJerkScale(uint16_t percent)
 int PQ2_goPosition(uint16_t drive, double position)
 {
     const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) });
-    return result ? result : PQ2_waitPosition(setOf(drive));
+    return result ? result : waitForArrival(drive, setOf(drive));
 }
 
 int PQ2_startPositioning(uint16_t drive, double position, double velocity)
@@ -227,7 +235,7 @@ int PQ2_goVector(uint16_t drive, uint16_t second, double position, double positi
     if (const int failure = startVector(drive, second, position, position2, 0))
         return failure;
     const int result = waitForAcknowledgement(setOf(drive));
-    return result ? result : PQ2_waitPosition(setOf(drive) | setOf(second));
+    return result ? result : waitForArrival(drive, setOf(drive) | setOf(second));
 }
 
 int PQ2_startVector(uint16_t drive, uint16_t second, double position, double position2)

@@ -46,7 +46,7 @@ int jog(uint16_t drive, double way)
 {
     double position = 0;
     const int refusal = PQ2_getPosition(drive, &position);
-    return refusal ? refusal : outcomeOf(PQ2_goPosition(drive, position + way), 1 << drive);
+    return refusal ? refusal : PQ2_goPosition(drive, position + way);
 }
 
 QString textOf(int result)

@@ -1,3 +1,4 @@
+// The base of console programs: where its reports go, and when it runs.
 #include "CConsoleApp.h"
 #include "TestApplication.h"
 #include "TestLog.h"

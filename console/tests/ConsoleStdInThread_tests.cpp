@@ -1,3 +1,4 @@
+// Keys from a terminal, also from one that goes away or was never there.
 #include "CConsoleStdInThread.h"
 #include "TestLog.h"
 #include "TestTools.h"

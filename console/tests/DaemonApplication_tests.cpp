@@ -1,3 +1,4 @@
+// Daemons as processes: the start in the background, the PID file, and signals.
 #include "CDaemonApplication.h"
 #include "TestApplication.h"
 #include "TestTools.h"

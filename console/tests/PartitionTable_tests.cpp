@@ -1,3 +1,4 @@
+// Partition tables of disk images, and their repair for a larger device.
 #include "CMath.h"
 #include "CPartitionTable.h"
 #include "TestLog.h"

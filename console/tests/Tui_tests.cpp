@@ -1,3 +1,4 @@
+// The command prompt as its user sees it: lines, help and dumps.
 #include "CTui.h"
 
 #include <QRegularExpression>

@@ -1,3 +1,4 @@
+// The tree in which device lists are shown, and the names of its nodes.
 #include "CDeviceElement.h"
 #include "CDeviceTree.h"
 

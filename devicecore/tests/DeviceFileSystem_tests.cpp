@@ -1,3 +1,4 @@
+// Where the files of a device lie.
 #include "CDeviceFileSystem.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Reading and changing the release file of a device's operating system.
 #include "CDeviceOSReleaseFile.h"
 
 #include <gtest/gtest.h>

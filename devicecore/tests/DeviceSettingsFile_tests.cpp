@@ -1,3 +1,4 @@
+// The file with the names of a device: what is read, refused and set aside.
 #include "CDeviceSettingsFile.h"
 #include "CDeviceSettingsFileV10.h"
 

@@ -1,3 +1,4 @@
+// Descriptions of EtherCAT devices, from their list file and from a stream.
 #include "CEtherCatMasterInfoListFile.h"
 
 #include "FullDisk.h"

@@ -1,3 +1,4 @@
+// The Ethernet and WLAN settings of a device, in their files and in streams.
 #include "CNetworkSettingsFile.h"
 #include "CWirelessSettingsFile.h"
 

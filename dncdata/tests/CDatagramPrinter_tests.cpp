@@ -1,3 +1,4 @@
+// How datagrams read in a log.
 #include "CDatagramPrinter.h"
 #include "ICLogfile.h"
 #include "Samples.h"

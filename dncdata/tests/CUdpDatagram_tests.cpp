@@ -1,3 +1,4 @@
+// Every message on the wire and back, and the datagrams that are refused.
 #include "COrderId.h"
 #include "CSubDeviceAddress.h"
 #include "CUdpAcknMsg.h"

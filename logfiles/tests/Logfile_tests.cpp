@@ -1,3 +1,4 @@
+// What the kinds of log write, and what they post on the message board.
 #include "CMessageBoardHelper.h"
 #include "CPath.h"
 #include "ICPreLogfile.h"

@@ -1,3 +1,4 @@
+// The commands of the memory console: what each prints, and what it changes.
 #include "MemwatchTest.h"
 
 TEST_F(MemwatchTest, DoesWhatACommandSaysAndNothingElse)

@@ -1,3 +1,4 @@
+// Reading and writing objects: addresses, limits, user levels and types.
 #include <cmath>
 
 #include "OdictTest.h"

@@ -1,3 +1,4 @@
+// From dictionary files to the dictionary in shared memory.
 #include "ICTargetOdictLoader.h"
 #include "OdictTest.h"
 #include "TestLog.h"

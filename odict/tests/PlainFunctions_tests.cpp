@@ -1,3 +1,4 @@
+// The plain functions, which work on the one dictionary object of a process.
 #include "OdictTest.h"
 
 using namespace NTargetOdict;

@@ -1,3 +1,4 @@
+// Plug-ins of the dictionary: how long they live, and which accesses they serve.
 #include <dlfcn.h>
 
 #include "ICOdictPlugin.h"

@@ -1,3 +1,4 @@
+// The table in shared memory while it is made, made anew, removed or damaged.
 #include "OdictTest.h"
 #include "TestLog.h"
 

@@ -1,3 +1,4 @@
+// Dictionary files read as the tree of objects that a PC program shows.
 #include "ConfigTest.h"
 
 using NZor7Config::SGroup;

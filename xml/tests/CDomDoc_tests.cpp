@@ -1,3 +1,4 @@
+// Typed values in attributes and elements, and what is said about wrong ones.
 #include "CDomDoc.h"
 
 #include <QMap>

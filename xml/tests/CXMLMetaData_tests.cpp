@@ -1,3 +1,4 @@
+// The head of a file as a value: copied, streamed, empty.
 #include "CXMLMetaData.h"
 
 #include <QDataStream>

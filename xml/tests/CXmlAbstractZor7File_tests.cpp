@@ -1,3 +1,4 @@
+// Loading and saving a file that has a version, and what is kept when either fails.
 #include "CXmlAbstractZor7File.h"
 
 #include <QDir>

@@ -1,3 +1,4 @@
+// The reader of device lists.
 #include "ConfigTest.h"
 
 TEST(DeviceListConfig, ReadsDevicesAndTheirDrives)

@@ -1,3 +1,4 @@
+// The file with the texts of faults in several languages.
 #include <array>
 
 #include "CXmlFaultTextFile.h"

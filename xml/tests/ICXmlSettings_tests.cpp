@@ -1,3 +1,4 @@
+// Settings files: typed values in nested groups.
 #include "ICXmlSettings.h"
 
 #include <QDateTime>

@@ -1,3 +1,4 @@
+// Dictionary files read as the places of objects in shared memory.
 #include "ConfigTest.h"
 
 using NZor7Config::SObjectMapping;

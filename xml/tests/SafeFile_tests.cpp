@@ -1,3 +1,4 @@
+// No file is lost to a full disk, a killed save or a mistake in it.
 #include "SafeFile.h"
 
 #include <QDir>

@@ -1,3 +1,4 @@
+// The reader of shared-memory layouts.
 #include "ConfigTest.h"
 
 using NZor7Config::TSharedMemoryMap;

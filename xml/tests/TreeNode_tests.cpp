@@ -1,3 +1,4 @@
+// Tree nodes and who owns their children.
 #include <gtest/gtest.h>
 #include <limits>
 

@@ -1,3 +1,4 @@
+// Texts to numbers, revisions and UTF-16 fields, and back.
 #include "CPath.h"
 #include "CStr.h"
 

@@ -1,3 +1,4 @@
+// Hardware ids and device descriptors, as texts and in streams.
 #include "CDeviceHardwareId.h"
 #include "CDeviceList.h"
 

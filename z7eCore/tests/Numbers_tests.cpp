@@ -1,3 +1,4 @@
+// Checksums, usable doubles, units and the stopwatch.
 #include "CBenchmarkTimer.h"
 #include "CMath.h"
 #include "CPublicWait.h"

@@ -1,3 +1,4 @@
+// The directories of the system, and paths for file transfers.
 #include "CFTPath.h"
 #include "CPath.h"
 #include "Nz7eGlobal.h"

@@ -1,3 +1,4 @@
+// Making log objects, and writing finished texts to one that may be missing.
 #include "CNullLogfileImpl.h"
 #include "CPreLogfileImpl.h"
 #include "CStreamLogfileImpl.h"

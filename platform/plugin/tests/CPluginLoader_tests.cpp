@@ -1,3 +1,4 @@
+// Which libraries of a directory are offered as plug-ins, and what becomes of the others.
 #include "CPluginLoader.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// The simulated scanner card: its lists, and what it records of wrong calls.
 #include "z7tScannerCard.h"
 
 #include "Eventually.h"

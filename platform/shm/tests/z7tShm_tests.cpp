@@ -1,3 +1,4 @@
+// Areas and blocks of shared memory between processes, also damaged and foreign ones.
 #include "internal/src/SDirectory.h"
 #include "z7tShm.h"
 

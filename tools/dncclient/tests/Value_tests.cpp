@@ -1,3 +1,4 @@
+// From a value on the command line to the bytes of an object.
 #include "Value.h"
 
 #include <gtest/gtest.h>

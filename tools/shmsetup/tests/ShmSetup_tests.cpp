@@ -1,3 +1,4 @@
+// shmsetup as a program: from layout files to shared memory.
 #include <gtest/gtest.h>
 
 #include "RunProgram.h"

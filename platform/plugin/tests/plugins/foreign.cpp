@@ -1,3 +1,4 @@
+// A library that is no plug-in.
 #include "z7Export.h"
 
 extern "C" Z7_EXPORT int notAPlugin()

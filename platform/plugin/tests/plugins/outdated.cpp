@@ -1,3 +1,4 @@
+// A plug-in of an older version.
 #include "TestPlugin.h"
 
 ICPlugin* z7tCreatePlugin()

@@ -1,5 +1,6 @@
 // The command prompt as its user sees it: lines, help and dumps.
 #include "CTui.h"
+#include "Fill.h"
 
 #include <QRegularExpression>
 
@@ -38,7 +39,7 @@ void number(const CTui*, const QString& command, QStringList arguments)
     unsigned int other = 99;
     const bool good = CTui::getNeededU32Arg(command, arguments, 0, value, "size")
                       && CTui::getDefaultU32Arg(command, arguments, 1, other, "offset", 5);
-    CTui::print(QStringLiteral("%1 %2 %3").arg(good).arg(value).arg(other));
+    CTui::print(fill("%1 %2 %3", good, value, other));
 }
 
 void text(const CTui*, const QString& command, QStringList arguments)

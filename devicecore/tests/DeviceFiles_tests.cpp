@@ -11,6 +11,7 @@
 #include <memory>
 #include <ostream>
 
+#include "Fill.h"
 #include "FullDisk.h"
 #include "TestFiles.h"
 
@@ -41,11 +42,7 @@ QString values(const CWirelessSettingsFile& file)
 
 QString values(const CDeviceHwFile& file)
 {
-    return QString("%1 %2 %3 %4")
-        .arg(file.productName())
-        .arg(file.productID())
-        .arg(file.productVersion())
-        .arg(file.productRevision());
+    return fill("%1 %2 %3 %4", file.productName(), file.productID(), file.productVersion(), file.productRevision());
 }
 
 QString values(const CDeviceEepromFile& f)

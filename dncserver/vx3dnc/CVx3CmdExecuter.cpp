@@ -247,7 +247,7 @@ void CVx3CmdExecuter::startRemoteReceiver(u16 port)
     mpRemoteReceiver.reset(ICDncServerRemoteReceiver::create(port));
     logText(mpLogfile, eTraceStart,
             QStringLiteral("CVx3CmdExecuter::CVx3CmdExecuter() : ICDncServerRemoteReceiver created for Socket 0x%1.")
-                .arg(port, 4, 16, QLatin1Char('0')));
+                .arg(hex(port, 4)));
     qRegisterMetaType<NTypes::u16>("NTypes::u16"); // the receiver may work in a thread of its own
     connect(mpRemoteReceiver.get(), &ICDncServerRemoteReceiver::errorMessage, this,
             &CVx3CmdExecuter::remoteErrorMessage);

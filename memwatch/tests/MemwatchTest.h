@@ -16,6 +16,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Fill.h"
 #include "ICTargetOdict.h"
 #include "TestFiles.h"
 #include "z7tShm.h"
@@ -121,8 +122,8 @@ protected:
                 const u32 start = i;
                 while (i < block.size && data[i] != mcUntouched)
                     ++i;
-                changed += QString("%1+%2: ").arg(id).arg(start)
-                           + QByteArray(data + start, static_cast<int>(i - start)).toHex(' ');
+                changed +=
+                    ::fill("%1+%2: ", id, start) + QByteArray(data + start, static_cast<int>(i - start)).toHex(' ');
             }
         }
         const int count = shmMu_countBlocks(area);

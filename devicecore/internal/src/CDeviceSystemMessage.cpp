@@ -1,4 +1,5 @@
 #include "CDeviceSystemMessage.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 
@@ -82,7 +83,7 @@ void CDeviceSystemMessage::text(QString& message, QString& description, int code
 
     if (code > firstRealTimeSignal && code < lastCode) {
         const int realTime = code - firstRealTimeSignal;
-        message = translated(QT_TR_NOOP("Signal %1: SIGRTMIN+%2")).arg(code - signalZero).arg(realTime);
+        message = fill(translated(QT_TR_NOOP("Signal %1: SIGRTMIN+%2")), code - signalZero, realTime);
         description = translated(QT_TR_NOOP("Real-time %1.")).arg(realTime);
         return;
     }

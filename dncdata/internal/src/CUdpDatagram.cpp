@@ -39,7 +39,7 @@ CUdpDatagram* createMessage(u8 msgType, QDataStream& stream, QString& errText)
     case CUdpDatagram::E_MSG_ZOR7_DNC:
         return CZor7DncMsg::createFromLittleEndianStream(stream, errText);
     default:
-        errText = CText::tr("Stream Error : Unknown UDP message type 0x%1.").arg(msgType, 2, 16, QLatin1Char('0'));
+        errText = CText::tr("Stream Error : Unknown UDP message type 0x%1.").arg(hex(msgType, 2));
         return nullptr;
     }
 }

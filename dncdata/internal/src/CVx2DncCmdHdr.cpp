@@ -1,6 +1,7 @@
 #include "CVx2DncCmdHdr.h"
 
 #include "CMsgBodyImpl.h"
+#include "Fill.h"
 #include "MessageLists.h"
 
 #include <QCoreApplication>
@@ -128,8 +129,7 @@ CVx2DncCmdHdr* CVx2DncCmdHdr::createFromLittleEndianStream(QDataStream& stream, 
         message->setModuleAddr(moduleAddr);
         message->setToggle((cmdByte & mToggleMask) != 0);
     } else {
-        errText = QCoreApplication::translate("CVx2DncCmdHdr", "Unknown VX2 DNC-Cmd 0x%1.")
-                      .arg(cmdType, 2, 16, QLatin1Char('0'));
+        errText = QCoreApplication::translate("CVx2DncCmdHdr", "Unknown VX2 DNC-Cmd 0x%1.").arg(hex(cmdType, 2));
     }
     return message;
 }

@@ -1,6 +1,7 @@
 #include "CVx2SrvMsg.h"
 
 #include "CWire.h"
+#include "Fill.h"
 #include "MessageLists.h"
 
 #include <QCoreApplication>
@@ -15,8 +16,7 @@ CVx2SrvMsg* CVx2SrvMsg::createFromLittleEndianStream(QDataStream& stream, QStrin
 
     CVx2SrvMsg* message = CVx2SrvMessages::create(static_cast<int>(cmdType));
     if (!message)
-        errText = QCoreApplication::translate("CVx2SrvMsg", "Unknown VX2 Server Cmd 0x%1.")
-                      .arg(cmdType, 8, 16, QLatin1Char('0'));
+        errText = QCoreApplication::translate("CVx2SrvMsg", "Unknown VX2 Server Cmd 0x%1.").arg(hex(cmdType, 8));
     return message;
 }
 

@@ -1,6 +1,7 @@
 #include "CZor7DncMsg.h"
 
 #include "CMsgBodyImpl.h"
+#include "Fill.h"
 #include "MessageLists.h"
 
 #include <QCoreApplication>
@@ -111,8 +112,7 @@ CZor7DncMsg* CZor7DncMsg::createFromLittleEndianStream(QDataStream& stream, QStr
 
     CZor7DncMsg* message = CZor7DncMessages::create(cmdType);
     if (!message)
-        errText = QCoreApplication::translate("CZor7DncMsg", "Unknown Zor7 DNC-Cmd 0x%1.")
-                      .arg(cmdType, 2, 16, QLatin1Char('0'));
+        errText = QCoreApplication::translate("CZor7DncMsg", "Unknown Zor7 DNC-Cmd 0x%1.").arg(hex(cmdType, 2));
     return message;
 }
 

@@ -1,6 +1,7 @@
 #include "CZor7SrvMsg.h"
 
 #include "CMsgBodyImpl.h"
+#include "Fill.h"
 #include "MessageLists.h"
 
 #include <QCoreApplication>
@@ -41,8 +42,7 @@ CZor7SrvMsg* CZor7SrvMsg::createFromLittleEndianStream(QDataStream& stream, QStr
     if (message)
         message->setStatus(status);
     else
-        errText = QCoreApplication::translate("CZor7SrvMsg", "Unknown Zor7 Server-Cmd 0x%1.")
-                      .arg(cmdType, 2, 16, QLatin1Char('0'));
+        errText = QCoreApplication::translate("CZor7SrvMsg", "Unknown Zor7 Server-Cmd 0x%1.").arg(hex(cmdType, 2));
     return message;
 }
 

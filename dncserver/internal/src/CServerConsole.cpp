@@ -1,6 +1,7 @@
 #include "CServerConsole.h"
 
 #include "CPath.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 
@@ -96,7 +97,7 @@ void CServerConsole::quitServer()
 
 void CServerConsole::onPortChange(unsigned short aPort)
 {
-    const QString text = translated("Now I am listening on Port 0x%1").arg(aPort, 4, 16, QLatin1Char('0'));
+    const QString text = translated("Now I am listening on Port 0x%1").arg(hex(aPort, 4));
     logText(mpLogfile, "CConsoleDncServer::onPortChange() : " + text);
     print(text);
 }

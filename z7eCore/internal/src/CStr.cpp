@@ -1,6 +1,7 @@
 #include "CStr.h"
 
 #include "CPath.h"
+#include "Fill.h"
 
 #include <QCoreApplication>
 #include <QDataStream>
@@ -169,7 +170,7 @@ bool CStr::stringToRevision(QString text, u32& revision)
 
 QString CStr::revisionToString(u32 revision)
 {
-    return QString("%1.%2").arg(revision >> 16).arg(revision & 0xFFFF, 3, 10, QChar('0'));
+    return fill("%1.%2", revision >> 16, QString::number(revision & 0xFFFF).rightJustified(3, '0'));
 }
 
 bool CStr::strToFixPoint(const QString& text, u32& value)

@@ -1,4 +1,5 @@
 // The lines of the plot, also for numbers that nobody should send.
+#include "Fill.h"
 #include "PlotPaths.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +13,7 @@ std::string textOf(const QPolygonF& points)
 {
     QString text;
     for (const QPointF& point : points)
-        text += QString("%1,%2 ").arg(point.x()).arg(point.y());
+        text += fill("%1,%2 ", point.x(), point.y());
     return text.trimmed().toStdString();
 }
 

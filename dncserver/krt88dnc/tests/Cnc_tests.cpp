@@ -85,9 +85,11 @@ TEST(CncOnTheNetwork, CalibratesAndPositionsAndWaitsForTheCover)
         EXPECT_EQ(cnc.get(drive, eState) & calibrated, calibrated) << drive;
 
     constexpr i32 target = 120 * mm;
-    for (const int drive : { master, single })
+    for (const int drive : { master, single }) {
+        const i32 start = cnc.get(drive, eActualPosition); // calibrating has left it somewhere behind the zero pulse
         cnc.give(drive, CMD_Pos, target);
-    ASSERT_TRUE(eventually([&] { return cnc.get(single, eActualPosition) > mm; }));
+        ASSERT_TRUE(eventually([&] { return cnc.get(drive, eActualPosition) > start + mm; })) << drive;
+    }
     setCover(false);
     const auto standsStill = [&] {
         const i32 before = cnc.get(single, eActualPosition);

@@ -1,6 +1,6 @@
 // Starting, controlling and stopping the program.
 #include "RunProgram.h"
-#include "Vx3Dnc.h"
+#include "SmallMachine.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ bool nobodyIsRunning()
     return eventually([] { return !QFile::exists("/var/run/vx3Dnc.pid"); });
 }
 
-using CommandLine = Machine;
+using CommandLine = SmallMachine;
 
 } // namespace
 

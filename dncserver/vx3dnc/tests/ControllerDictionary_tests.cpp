@@ -3,6 +3,7 @@
 #include "NUnits.h"
 #include "RunProgram.h"
 #include "Vx3Dnc.h"
+#include "z7tShm.h"
 
 #include <algorithm>
 #include <memory>

@@ -5,7 +5,7 @@
 #include "ICDncServerRemoteReceiver.h"
 #include "RunProgram.h"
 #include "TestApplication.h"
-#include "Vx3Dnc.h"
+#include "SmallMachine.h"
 
 #include <QElapsedTimer>
 
@@ -14,7 +14,7 @@
 
 namespace {
 
-using ObjectServer = Machine;
+using ObjectServer = SmallMachine;
 
 struct Exchange {
     const char* what;

@@ -1,6 +1,6 @@
 // The client against the real object server.
 #include "PcProgram.h"
-#include "Vx3Dnc.h"
+#include "SmallMachine.h"
 
 #include <gmock/gmock.h>
 
@@ -24,10 +24,10 @@ constexpr u32 firstSlice = 0x5000; // objects that show different parts of the l
 constexpr int sliceCount = 75;
 constexpr int sliceSize = 40;
 
-class Objects : public Machine, public PcProgram
+class Objects : public SmallMachine, public PcProgram
 {
 protected:
-    Objects() : Machine(moreObjects())
+    Objects() : SmallMachine(moreObjects())
     {
         requireChecksums(true);
         Large bytes;

@@ -1,5 +1,6 @@
 // How long after the interrupt does the cyclic task run? 20,000 cycles of 500 µs, and at the same time on the same
 // machine what cyclictest measures for a single wake-up by a timer. Ours takes two: interrupt task, then cyclic task.
+#include "driveunits.h"
 #include "realtime.h"
 
 #include <algorithm>
@@ -12,7 +13,6 @@ namespace {
 
 constexpr int cLine = 9;
 constexpr int cCycles = 20'000;
-constexpr u64 cPeriod = 500'000; // ns
 
 std::atomic<u64> interruptTime { 0 }; // of the oldest interrupt that the handler hasn't seen yet
 std::atomic<u64> cycleTime { 0 };     // of the interrupt that began the cycle
@@ -22,7 +22,7 @@ std::atomic<bool> isDone { false };
 void raiseInterrupts(void*)
 {
     for (u64 next = rt_timer_read();;) {
-        rt_sim_sleep_until(next += cPeriod);
+        rt_sim_sleep_until(next += cCycleTime);
         u64 none = 0;
         interruptTime.compare_exchange_strong(none, rt_timer_read());
         rt_sim_raise_interrupt(cLine);

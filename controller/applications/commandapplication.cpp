@@ -34,11 +34,6 @@ i64 nearestIncrements(i64 position)
     return wholeIncrements(position + cIncrement / 2);
 }
 
-u32 upperHalf(i64 value)
-{
-    return static_cast<u32>(wholeIncrements(value));
-}
-
 class CommandTask
 {
 public:

@@ -1,6 +1,7 @@
 #include "figures.h"
 
 #include "application.h"
+#include "driveunits.h"
 #include "log.h"
 #include "target.h"
 #include "taskframe.h"
@@ -29,7 +30,7 @@ void cutBy(Sequence& steps, int drive, i64 distance)
     if (steps.goBy(drive, distance).result() == 0)
         return;
     Log::trace(NCmdLine::cDebugErrors, "\nERR %c, result: %x, Pos: %x:%08x", drive == cX ? 'x' : 'y', steps.result(),
-               static_cast<u32>(target >> 32), static_cast<u32>(target));
+               upperHalf(target), lowerHalf(target));
 }
 
 double radians(i64 degrees)

@@ -21,7 +21,7 @@ using NCmdLine::cDebugInformation;
 
 u32 setPositionLimits(u16 drive, const tsKRT88& record)
 {
-    constexpr i64 cMargin = 50'000 * cIncrement;
+    constexpr i64 cMargin = 5 * cOneMillimetre;
     const i64 upper = limited(i128 { fromHost(record.N_DNC_PAR, record.S_FACTOR) } + cMargin);
     return Sequence().then(DCMD_clearError, drive).setLimits(drive, -cMargin, upper).result();
 }

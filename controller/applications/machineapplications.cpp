@@ -15,7 +15,7 @@ namespace {
 
 using NCmdLine::cDebugInformation;
 
-constexpr i64 cMm = 10'000 * cIncrement;
+constexpr i64 cMm = cOneMillimetre;
 constexpr int cZ = 2;       // where Y is no gantry
 constexpr int cSettle = 10; // ms after a move
 constexpr int cRest = 3000; // ms after a program

@@ -9,6 +9,7 @@
 #include "cyclic.h"
 
 #include "commandline.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "fpga.h"
 #include "log.h"
@@ -29,9 +30,8 @@ std::atomic<u32> IntCounter { 0 };
 namespace {
 
 constexpr int cLists = 13;
-constexpr int cFunctions = 5;       // of a list
-constexpr u32 cCycleTime = 500'000; // ns
-constexpr u16 cBlinkCycles = 1000;  // the first output changes after so many cycles, as a sign of life
+constexpr int cFunctions = 5;      // of a list
+constexpr u16 cBlinkCycles = 1000; // the first output changes after so many cycles, as a sign of life
 
 constexpr i32 cInterruptDuringCycle = 1 << 0; // bits of TimingState
 constexpr i32 cCycleLost = 1 << 1;

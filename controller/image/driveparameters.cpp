@@ -1,6 +1,7 @@
 // Loads the drives: where each stands on the bus, the parameters it starts with, and from both its working record.
 #include "CParamReader.h"
 #include "blockloaders.h"
+#include "driveunits.h"
 #include "target.h"
 #include "zfbus4.h"
 
@@ -42,7 +43,7 @@ private:
     double factor(EObjectUnit unit) const { return psUnits[mDrive].Factors[unit]; }
     i64 fixedPoint(const char* key, double standard, EObjectUnit unit)
     {
-        return readScaled<i64>(key, static_cast<i64>(standard * (1LL << 32)), factor(unit));
+        return readScaled<i64>(key, static_cast<i64>(standard * cIncrement), factor(unit));
     }
 
     u16 mDrive;

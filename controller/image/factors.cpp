@@ -1,6 +1,7 @@
 // Loads the table of units of every drive: the factors with which all later parameters are converted.
 #include "CParamReader.h"
 #include "blockloaders.h"
+#include "driveunits.h"
 #include "target.h"
 
 #include <cstdio>
@@ -20,7 +21,7 @@ struct Unit {
 };
 
 // With increments of 0.1 µm, samples of 500 µs and 32 fraction bits.
-constexpr double cMillimetres = 1e-4 / (1LL << 32);
+constexpr double cMillimetres = 1e-4 / cIncrement;
 constexpr double cMetresPerSecond = 1e-4 / (1LL << 31);
 constexpr double cMetresPerSecond2 = 0.1 / (1LL << 30);
 

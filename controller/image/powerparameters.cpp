@@ -1,6 +1,7 @@
 // Loads the ratings of the unit and of its power supply, and derives what protects the brake resistor.
 #include "CParamReader.h"
 #include "blockloaders.h"
+#include "driveunits.h"
 #include "target.h"
 
 #include <algorithm>
@@ -13,10 +14,9 @@ namespace {
 using namespace NUnits;
 
 constexpr u32 cPowerVersion = 0x100;
-constexpr double cSamplesPerSecond = 2000;
 constexpr double cTimeConstantsToCharge = 5;
 constexpr i32 cChopperSamples = 32; // the chopper's load is summed up once in so many samples
-constexpr double cChopperPeriod = cChopperSamples / cSamplesPerSecond;
+constexpr double cChopperPeriod = double { cChopperSamples } / cCyclesPerSecond;
 
 // To the nearest number, a half to the even one. What ratings of 0 make of the formulas ends at the limits, or at 0.
 i32 rounded(double value)
@@ -152,7 +152,7 @@ u32 Block15_PowerInitData()
     if (psUnitConfig != nullptr && psPowerConfig != nullptr) {
         const double timeConstant =
             psUnitConfig->Preload_R * (psUnitConfig->Preload_Cint + psPowerConfig->Preload_Cext);
-        psPowerInitData->MaxPreloadTime = rounded(timeConstant * cTimeConstantsToCharge * cSamplesPerSecond);
+        psPowerInitData->MaxPreloadTime = rounded(timeConstant * cTimeConstantsToCharge * cCyclesPerSecond);
         initIIt_Parameter(*psUnitConfig, *psPowerConfig, *psPowerInitData);
     }
     return reader.result();

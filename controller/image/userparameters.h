@@ -2,7 +2,7 @@
 // "parameter.xml". Units are those of driveinitrecord.h; the file has them in the user's.
 #pragma once
 
-#include "NTypes.h"
+#include "driveunits.h"
 
 class CParamReader;
 
@@ -25,21 +25,20 @@ struct tsUserParameters {
 
 // The maxima and the stop have none: theirs follow from the profile.
 inline constexpr tsUserParameters cUserDefaults = [] {
-    constexpr i64 increment = i64 { 1 } << 32;
     tsUserParameters par {};
-    par.ip_v_spt = 256 * increment;
-    par.ip_a_spt = 4 * increment;
-    par.ip_j_spt = increment / 2;
-    par.ip_s_limit_n = -200'000 * increment;
-    par.ip_s_limit_p = 2'000'000 * increment;
-    par.ip_s_position_error = 50'000 * increment;
-    par.ip_s_position_window = 1'000 * increment;
-    par.cal_Velocity = 128 * increment;
-    par.cal_Acceleration = 2 * increment;
-    par.cal_Jerk = increment / 4;
+    par.ip_v_spt = 256 * cIncrement;
+    par.ip_a_spt = 4 * cIncrement;
+    par.ip_j_spt = cIncrement / 2;
+    par.ip_s_limit_n = -200'000 * cIncrement;
+    par.ip_s_limit_p = 2'000'000 * cIncrement;
+    par.ip_s_position_error = 50'000 * cIncrement;
+    par.ip_s_position_window = 1'000 * cIncrement;
+    par.cal_Velocity = 128 * cIncrement;
+    par.cal_Acceleration = 2 * cIncrement;
+    par.cal_Jerk = cIncrement / 4;
     par.ip_cal_Method = 4;
-    par.cal_CamWidth = 100'000 * increment;
-    par.cal_MaximumAdjustment = 50'000 * increment;
+    par.cal_CamWidth = 100'000 * cIncrement;
+    par.cal_MaximumAdjustment = 50'000 * cIncrement;
     return par;
 }();
 

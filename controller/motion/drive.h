@@ -1,8 +1,7 @@
 // The drive commands: how the modules switch drives on, move them and ask for their state.
 //
-// Positions are increments (0.1 µm) as 32.32 fixed-point numbers; velocities, accelerations and jerks the same per
-// sample, sample² and sample³ (500 µs). A `u32` result is 0 or a code of errorcodes.h, which may be the drive's
-// `DriveError`. A drive that the machine doesn't have gives eERR_IllegalDriveNo, and 0 or false where values are read.
+// Units are those of driveunits.h. A `u32` result is 0 or a code of errorcodes.h, which may be the drive's `DriveError`.
+// A drive that the machine doesn't have gives eERR_IllegalDriveNo, and 0 or false where values are read.
 //
 // The commands run in the caller's thread and may wait for cycles, so the cyclic and the non-cyclic task can't use them.
 // No wait has a time-out. Two threads that command the same drive aren't kept apart.

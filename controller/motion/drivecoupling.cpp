@@ -26,24 +26,16 @@ u32 releaseGear(tsDriveData& data)
     return result;
 }
 
-u32 upper(i64 value)
-{
-    return static_cast<u32>(value >> 32);
-}
-
-u32 lower(i64 value)
-{
-    return static_cast<u32>(value);
-}
-
 void traceGear(const tsDriveData& data)
 {
     const i64 masterStart = data.ipm_s_MasterStart;
-    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, Scale  : 0x%08x:%08x", upper(data.ipm_Scale), lower(data.ipm_Scale));
-    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, sStart : 0x%08x:%08x", upper(data.ipm_s_Start), lower(data.ipm_s_Start));
-    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, mStart : 0x%08x:%08x", upper(masterStart), lower(masterStart));
-    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, mStart : 0x%08x:%08x, s_out : 0x%08x:%08x", upper(masterStart),
-               lower(masterStart), upper(data.sg_s_out), lower(data.sg_s_out));
+    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, Scale  : 0x%08x:%08x", upperHalf(data.ipm_Scale),
+               lowerHalf(data.ipm_Scale));
+    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, sStart : 0x%08x:%08x", upperHalf(data.ipm_s_Start),
+               lowerHalf(data.ipm_s_Start));
+    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, mStart : 0x%08x:%08x", upperHalf(masterStart), lowerHalf(masterStart));
+    Log::trace(cDebugMoves, "\nI: DRIVE.Gear, mStart : 0x%08x:%08x, s_out : 0x%08x:%08x", upperHalf(masterStart),
+               lowerHalf(masterStart), upperHalf(data.sg_s_out), lowerHalf(data.sg_s_out));
 }
 
 // --- Gantry ---

@@ -1,9 +1,11 @@
 // The jerk-limited positioning thinks in millimetres and seconds, all the rest in increments and samples.
 #pragma once
 
+#include "driveunits.h"
+
 namespace JLUnits {
 
-constexpr double cSample = 0.0005; // s
+constexpr double cSample = 1.0 / cCyclesPerSecond; // s
 
 // What one step of a 32.32 value is worth.
 constexpr double cPosition = 2.3283064365386964e-14; // mm

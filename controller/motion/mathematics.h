@@ -4,17 +4,10 @@
 // All take their arguments by value: the fields of the records lie at odd addresses.
 #pragma once
 
-#include "NTypes.h"
+#include "driveunits.h"
 #include "saturated.h"
 
 __extension__ using i128 = __int128;
-
-constexpr i64 cIncrement = 1LL << 32;
-
-constexpr i64 wholeIncrements(i64 value) // rounded down
-{
-    return value >> 32;
-}
 
 constexpr i64 even(i64 value)
 {

@@ -6,7 +6,7 @@
 //     |___..-´                        |_/           \_
 //     | n_j | n_const | n_j |
 //
-// Units are those of drive.h; counts (n) are samples. All values are magnitudes.
+// Units are those of driveunits.h; counts (n) are samples. All values are magnitudes.
 #pragma once
 
 #include "NTypes.h"

@@ -32,15 +32,15 @@ Place locate(i64 position, i64 start, i64 step, int points)
 {
     const i64 distance = position - start;
     if (distance < 0)
-        return { 0, 0, step >> 32 };
+        return { 0, 0, wholeIncrements(step) };
     if (distance / step >= points - 1)
-        return { points - 2, (step - 1) >> 16, step >> 32 };
-    return { static_cast<int>(distance / step), distance % step >> 16, step >> 32 };
+        return { points - 2, (step - 1) >> 16, wholeIncrements(step) };
+    return { static_cast<int>(distance / step), distance % step >> 16, wholeIncrements(step) };
 }
 
 void correct(tsDriveData& data, i64 below, i64 above, const Place& across)
 {
-    data.s_scale_compensation = below + across.share((above - below) >> 32);
+    data.s_scale_compensation = below + across.share(wholeIncrements(above - below));
     data.s_scale_compensation_u = below;
     data.s_scale_compensation_o = above;
 }

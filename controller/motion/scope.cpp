@@ -9,6 +9,7 @@
 
 #include "commandline.h"
 #include "cyclic.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "log.h"
 #include "noncyclic.h"
@@ -26,7 +27,6 @@ namespace SCOPE {
 
 namespace {
 
-constexpr u32 cCycleTime = 500'000; // ns
 constexpr u32 cVersion = 0x101;
 
 struct Source {

@@ -9,7 +9,7 @@
 //   a |  /    ¯¯¯    \     ___     \    ___    /
 //
 // A jerk phase of n samples gains j n(n+1)/2 of velocity. The way up to the peak v takes (n_a + 2 n_j + 1) v/2.
-// Units are those of drive.h; counts (n) are samples.
+// Units are those of driveunits.h; counts (n) are samples.
 #pragma once
 
 #include "NTypes.h"

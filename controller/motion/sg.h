@@ -1,4 +1,4 @@
-// The setpoint generator: gives every drive its next set point, once a cycle. Units are those of drive.h.
+// The setpoint generator: gives every drive its next set point, once a cycle. Units are those of driveunits.h.
 //
 // Others fill the parameters of a move into the drive's record and then its command word `sg_cmd`. The generator's next
 // pass turns the command into a state, and runs that state in every cycle until another one takes its place.

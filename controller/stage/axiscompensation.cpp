@@ -7,6 +7,7 @@
 #include "CCompensationXML.h"
 #include "NZor7XmlTags.h"
 #include "commandline.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "hostunits.h"
 #include "log.h"
@@ -236,7 +237,8 @@ u32 enableCompensationTable(u16 drive, bool on)
         return result;
     }
     // The drive knows only the count of its encoder, which wraps.
-    const auto start = static_cast<u32>(par.CompensationStart - (TG::psDrivesData[drive].cal_ReferenceOffset >> 32));
+    const auto start =
+        static_cast<u32>(par.CompensationStart - wholeIncrements(TG::psDrivesData[drive].cal_ReferenceOffset));
     par.CompensationTable.Start = swap(start);
     u32 result = sendTable(drive, offsetof(tsCompensationTable, Start), sizeof start);
     if (result == 0)

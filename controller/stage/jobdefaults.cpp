@@ -1,5 +1,7 @@
 #include "jobdefaults.h"
 
+#include "driveunits.h"
+
 namespace NLxc40 {
 
 void initMeander(NMeander::tsMeander& meander)
@@ -46,9 +48,7 @@ void initMeander(NMeander::tsMeander& meander)
 
 void initJumpCut(NJumpCut::tsJumpCut& jumpCut)
 {
-    constexpr i32 cMm = 10'000;                // increments
-    constexpr double cIncrement = 0x1p32;      // units of a drive
-    constexpr double cMmPerS = 5 * cIncrement; // in a cycle
+    constexpr i32 cMm = cIncrementsInMillimetre;
     jumpCut = {};
 
     NJumpCut::tsParameters& parameters = jumpCut.JC_PAR;
@@ -72,8 +72,8 @@ void initJumpCut(NJumpCut::tsJumpCut& jumpCut)
         jumpCut.JC_BUFFER[cut] = { (40 * cut + 10) * cMm, (40 * cut + 20) * cMm };
 
     for (int axis = 0; axis < 4; ++axis) {
-        jumpCut.JC_ACT.s_scale[axis] = cMm * cIncrement;
-        jumpCut.JC_ACT.v_scale[axis] = cMmPerS;
+        jumpCut.JC_ACT.s_scale[axis] = cOneMillimetre;
+        jumpCut.JC_ACT.v_scale[axis] = cOneMillimetrePerSecond;
     }
     jumpCut.JC_ACT.reserved138 = 5;
 }

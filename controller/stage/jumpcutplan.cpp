@@ -16,8 +16,6 @@ using NCmdLine::cDebugErrors;
 
 namespace {
 
-constexpr double cMmPerS = 5.0 * cIncrement; // in a cycle
-
 // Also those that aren't used must exist; those that are must all be different.
 bool collectDrives(tsJumpCut& jumpCut, u16 drives)
 {
@@ -35,7 +33,7 @@ bool collectDrives(tsJumpCut& jumpCut, u16 drives)
 
 i64 velocityOf(double mmPerS, i64 ofDrive)
 {
-    const i64 velocity = saturated<i64>(mmPerS * cMmPerS);
+    const i64 velocity = saturated<i64>(mmPerS * cOneMillimetrePerSecond);
     return velocity > cIncrement ? velocity : ofDrive;
 }
 

@@ -23,9 +23,8 @@ using NCmdLine::cDebugInformation;
 
 namespace {
 
-constexpr double cUnitsPerMm = 10'000 * 0x1p32; // of a drive whose p_factor is 1
-constexpr double cUsableFrequency = 0.95;       // of ME_FREQ_MAX
-constexpr double cLowestFrequencyLimit = 1000;  // Hz; up to here ME_FREQ_MAX limits nothing
+constexpr double cUsableFrequency = 0.95;      // of ME_FREQ_MAX
+constexpr double cLowestFrequencyLimit = 1000; // Hz; up to here ME_FREQ_MAX limits nothing
 
 double sign(double value)
 {
@@ -51,7 +50,7 @@ struct AxisLimits {
 
 AxisLimits completeLimits(char name, int drive, const MeanderAxis& axis, double v, double a, double j)
 {
-    const double unitsPerMm = static_cast<double>(axis.p_factor) * cUnitsPerMm;
+    const double unitsPerMm = static_cast<double>(axis.p_factor) * cOneMillimetre;
     const double toMmPerS = cPointsPerSecond / unitsPerMm;
     if (v <= 0)
         v = static_cast<double>(axis.velocity) * toMmPerS;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "NMeander.h"
+#include "driveunits.h"
 
 #include <array>
 
@@ -10,7 +11,7 @@ namespace NLxc40 {
 using NMeander::tsMeander;
 using NMeander::tsPoint;
 
-constexpr double cPointsPerSecond = 2000; // one for every cycle
+constexpr double cPointsPerSecond = cCyclesPerSecond;
 
 // What the plan needs to know of a drive.
 struct MeanderAxis {

@@ -32,8 +32,8 @@ constexpr tsInitPar cDefault = [] {
     tsInitPar par {};
     static_cast<TG::tsUserParameters&>(par) = TG::cUserDefaults;
     par.s_factor = cIncrement;
-    par.v_factor = cIncrement / 2000; // a second has 2000 cycles
-    par.a_factor = par.j_factor = cIncrement / (2000 * 2000);
+    par.v_factor = cIncrement / cCyclesPerSecond;
+    par.a_factor = par.j_factor = cIncrement / (cCyclesPerSecond * cCyclesPerSecond);
     par.p_factor = par.e_factor = 1;
     par.PIXEL_RESOLUTION = 100;
     par.EncPulseDelay = par.EncPulseDelay_N = 96;

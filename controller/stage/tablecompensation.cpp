@@ -6,6 +6,7 @@
 #include "SafeFile.h"
 #include "commandline.h"
 #include "errorcodes.h"
+#include "hostunits.h"
 #include "log.h"
 #include "lxc40.h"
 #include "mathematics.h"
@@ -33,7 +34,6 @@ constexpr QLatin1String cAdjustTag0("ADJ_0"), cAdjustTag1("ADJ_1");
 
 constexpr int cHeaderSize = sizeof(Header), cPointSize = sizeof(Point);
 constexpr i64 cMaxBytes = 1'000'000;
-constexpr double cMm = 10'000; // × 100 nm
 
 // A header with all its points behind it, as the cache has them.
 class Table
@@ -63,7 +63,7 @@ std::optional<Table> installedTable;
 
 double incrementsInMm(i16 drive)
 {
-    return static_cast<double>(InitPar[drive].p_factor) * cMm;
+    return static_cast<double>(InitPar[drive].p_factor) * cHostUnitsInMillimetre;
 }
 
 // Writes the error line.
@@ -206,9 +206,10 @@ Table exampleTable()
     Table table(Header { 0, 1, cSize, cSize, 0, 10 * cIncrement, 0, 10 * cIncrement });
     for (int row = 0; row < cSize; ++row)
         for (int point = 0; point < cSize; ++point)
-            table.at(row, point) = { static_cast<i32>(row * cMm), static_cast<i32>(point * cMm) };
+            table.at(row, point) = { static_cast<i32>(row * cHostUnitsInMillimetre),
+                                     static_cast<i32>(point * cHostUnitsInMillimetre) };
     Log::trace(cDebugDetails, "\nI: LXC40. Scale: %lf, Scale: %lf, Shift: %lf",
-               TG::psUnits[0].Factors[NUnits::UNIT_S_INC_32x32], double { cIncrement }, cMm);
+               TG::psUnits[0].Factors[NUnits::UNIT_S_INC_32x32], double { cIncrement }, cHostUnitsInMillimetre);
     Log::trace(cDebugDetails, "\nI: LXC40. Delta_0: 0x%llx, Delta_1: 0x%llx", table.header().s_delta_0,
                table.header().s_delta_1);
     return table;
@@ -252,8 +253,8 @@ void writeExampleXml(const QString& path, Table& table)
         const QDomNode rowElement = append(list, cRowTag);
         for (int column = 0; column < header.size_1; ++column) {
             const QDomNode point = append(rowElement, TAG_COMPENSATION_POINT);
-            file.setNodeValue(append(point, cAdjustTag0), table.at(row, column).adj_0 / cMm);
-            file.setNodeValue(append(point, cAdjustTag1), table.at(row, column).adj_1 / cMm);
+            file.setNodeValue(append(point, cAdjustTag0), table.at(row, column).adj_0 / cHostUnitsInMillimetre);
+            file.setNodeValue(append(point, cAdjustTag1), table.at(row, column).adj_1 / cHostUnitsInMillimetre);
         }
     }
     QString error;

@@ -13,6 +13,7 @@
 #include "Nz7FileNames.h"
 #include "commandline.h"
 #include "dictionaryexport.h"
+#include "driveunits.h"
 #include "mainloop.h"
 #include "startstop.h"
 #include "target.h"
@@ -34,8 +35,7 @@
 
 namespace Machine {
 
-constexpr u64 cCycle = 500'000; // ns
-constexpr int cSecond = 2000;   // cycles
+constexpr int cSecond = cCyclesPerSecond;
 
 inline void makeFolders()
 {
@@ -70,7 +70,7 @@ void setParameter(const QString& group, const QString& key, T value, const QStri
 
 inline void runCycles(int cycles)
 {
-    rt_task_sleep(static_cast<u64>(cycles) * cCycle);
+    rt_task_sleep(static_cast<u64>(cycles) * cCycleTime);
 }
 
 // Looks after every cycle. False when it hasn't happened in time.

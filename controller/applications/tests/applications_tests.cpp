@@ -21,7 +21,7 @@ using Machine::runUntil;
 
 namespace {
 
-constexpr int cMm = 10'000;
+constexpr int cMm = cIncrementsInMillimetre;
 constexpr int cStart = 1;
 constexpr int cPatience = 300 * cSecond;
 
@@ -50,7 +50,7 @@ bool reachesState(int state)
 
 double millimetres(int number) // of the set point, to the µm
 {
-    return std::round(static_cast<double>(drive(number).sg_s_out) / 0x1p32 / 10) / 1000;
+    return std::round(static_cast<double>(drive(number).sg_s_out) / cIncrement / 10) / 1000;
 }
 
 using Place = std::array<double, 2>;
@@ -160,7 +160,7 @@ TEST_F(Application, CompletesItsFilesAndStartsNoTaskForAModeWithoutAProgram)
 {
     setApplicationParameter("v_dest", 0.1);
     start(5);
-    EXPECT_NEAR(static_cast<double>(app().v_feed) / 0x1p32, 500, 1e-6); // its default is v_dest
+    EXPECT_NEAR(static_cast<double>(app().v_feed) / cIncrement, 500, 1e-6); // its default is v_dest
     EXPECT_EQ(Init_ApplicationParameter(), 0u);
     EXPECT_EQ(loadParameter(), 0u);
     EXPECT_EQ(+app().State, 0);

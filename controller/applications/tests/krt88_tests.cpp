@@ -16,7 +16,7 @@ using Machine::runUntil;
 
 namespace {
 
-constexpr i32 cMm = 10'000;
+constexpr i32 cMm = cIncrementsInMillimetre;
 constexpr i32 cZeroPulse = 40 * cMm; // of the simulated axes
 constexpr i32 cCalibrated = FLG_Cal | FLG_On | FLG_INPos;
 constexpr u32 cCover = 1 << 3;
@@ -67,7 +67,7 @@ i32 restingPlace(int drive) // the axis is some cycles behind its set point
 
 double increments(i64 value)
 {
-    return static_cast<double>(value) / 0x1p32;
+    return static_cast<double>(value) / cIncrement;
 }
 
 struct Cnc : testing::Test {

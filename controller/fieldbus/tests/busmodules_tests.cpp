@@ -40,7 +40,7 @@ TEST(BusModules, StartWithTheirParametersAndEndTheirTasks)
     EXPECT_EQ(u32 { bus.bit_rate }, 9600u);
     EXPECT_EQ(u32 { bus.Version }, 256u);
     EXPECT_EQ(u16 { bus.bus_flags }, NFieldbus::cFBF_BusAvail);
-    EXPECT_LT(u64 { bus.runtime }, Machine::cCycle);
+    EXPECT_LT(u64 { bus.runtime }, cCycleTime);
     EXPECT_TRUE(readFile("/QUILLON/param/fieldbus.xml").contains("bus_type"));
     EXPECT_EQ(bytesOf(NShMem::eBlock_CAN), QByteArray("x").leftJustified(4, 0));
     EXPECT_EQ(bytesOf(NShMem::eBlock_OEM), QByteArray("x").leftJustified(4096, 0));

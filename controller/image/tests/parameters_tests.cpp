@@ -1,6 +1,7 @@
 // What the start makes of the parameters of drives and power supply.
 #include "ProcessImage.h"
 #include "TestFiles.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "zfbus4.h"
 
@@ -8,9 +9,12 @@
 
 namespace {
 
-using namespace TG;
+double increments(i64 value)
+{
+    return static_cast<double>(value) / cIncrement;
+}
 
-constexpr double cIncrement = 1LL << 32;
+using namespace TG;
 
 // The records are packed, and gtest takes references: `+field` is a copy.
 struct Parameters : ProcessImage {
@@ -38,10 +42,10 @@ TEST_F(Parameters, GiveEveryDriveItsDefaultsAtBothStarts)
         const tsDriveData& drive = *getDriveDataPointer(2);
         EXPECT_EQ(+drive.CONF_DriveType, eDT_VX2);
         EXPECT_EQ(+drive.CONF_SlotNo, 4);
-        EXPECT_NEAR(drive.pg_s_dest_test / cIncrement, 8192, 1e-9);
-        EXPECT_NEAR(drive.pg_v_spt / cIncrement, 1024, 1e-9);
-        EXPECT_NEAR(drive.cal_Jerk / cIncrement, 0.5, 1e-9);
-        EXPECT_NEAR(drive.StdStop.stop_j_spt / cIncrement, 0.25, 1e-9);
+        EXPECT_NEAR(increments(drive.pg_s_dest_test), 8192, 1e-9);
+        EXPECT_NEAR(increments(drive.pg_v_spt), 1024, 1e-9);
+        EXPECT_NEAR(increments(drive.cal_Jerk), 0.5, 1e-9);
+        EXPECT_NEAR(increments(drive.StdStop.stop_j_spt), 0.25, 1e-9);
         EXPECT_EQ(+drive.LowerPositionLimit, +drive.UpperPositionLimit) << "which is no limit";
         EXPECT_EQ(+drive.VelocityZeroWindowTime, 5);
         EXPECT_EQ(+drive.pg_t_delay, 1200);
@@ -72,9 +76,9 @@ TEST_F(Parameters, AreConvertedWithTheUnitsOfTheirOwnDrive)
     EXPECT_EQ(+psDrivesData[1].pg_j_spt, 14);
     EXPECT_EQ(+psDrivesData[1].TargetJerk, 7) << "with the factor of accelerations";
     EXPECT_EQ(+psDrivesData[1].QuickStop.stop_j_spt, -7);
-    EXPECT_NEAR(psDrivesData[0].UpperPositionLimit / cIncrement, 2'000'000, 1e-6);
-    EXPECT_NEAR(psDrivesData[0].VelocityMax / cIncrement, 500, 1e-6);
-    EXPECT_NEAR(psDrivesData[0].pg_a_spt / cIncrement, 5, 1e-6);
+    EXPECT_NEAR(increments(psDrivesData[0].UpperPositionLimit), 2'000'000, 1e-6);
+    EXPECT_NEAR(increments(psDrivesData[0].VelocityMax), 500, 1e-6);
+    EXPECT_NEAR(increments(psDrivesData[0].pg_a_spt), 5, 1e-6);
     EXPECT_EQ(+psDrivesData[0].PositionWindowTime, 20);
 }
 
@@ -139,7 +143,7 @@ TEST_F(Parameters, LoadAroundAnyMissingBlockAndLeaveAFileThatWorks)
         EXPECT_EQ(restart(), u32 { eERR_ShmNotFound });
         shmMu_allocBlock(pShMem, missing, NShMem::blockSize(missing));
         restart();
-        EXPECT_NEAR(psDrivesData[0].pg_v_spt / cIncrement, 1024, 1e-9);
+        EXPECT_NEAR(increments(psDrivesData[0].pg_v_spt), 1024, 1e-9);
         EXPECT_EQ(+psPowerInitData->MaxSupplyLostTime, 10);
         closeModule();
         QFile::remove("/QUILLON/param/parameter.xml");

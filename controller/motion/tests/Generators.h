@@ -123,7 +123,7 @@ private:
     static void runCycles(void* self)
     {
         for (Generators& test = *static_cast<Generators*>(self);;) {
-            RealTime::RT_sleepNS(500'000);
+            RealTime::RT_sleepNS(cCycleTime);
             test.cycle();
             if (++test.cycles > cPatience) {
                 ADD_FAILURE() << "a wait doesn't return";

@@ -14,7 +14,7 @@ using namespace TG;
 
 namespace {
 
-constexpr i32 cMm = 10'000;
+constexpr i32 cMm = cIncrementsInMillimetre;
 constexpr i32 cReference = 7 * cMm;
 
 void prepare(int number, ECalMethod method)

@@ -5,12 +5,11 @@
 #include "SimulatedMachine.h"
 #include "TestFiles.h"
 #include "commandline.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "lxc40.h"
 #include "realtime.h"
 #include "target.h"
-
-constexpr i64 cIncrement = i64 { 1 } << 32;
 
 struct StageFiles : testing::Test {
     void SetUp() override

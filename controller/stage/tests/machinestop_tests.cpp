@@ -47,7 +47,7 @@ struct EachReaction : MachineStop, testing::WithParamInterface<Reaction> {
         home({ 0, 1, 2, 3 });
         for (int drive = 0; drive < cDrives; ++drive) {
             InitPar[drive].FaultReactionCode = GetParam().mode;
-            TG::getDriveInitDataPointer(static_cast<u16>(drive))->StdStop.stop_a_spt = i64 { 1 } << 32;
+            TG::getDriveInitDataPointer(static_cast<u16>(drive))->StdStop.stop_a_spt = cIncrement;
         }
         host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
         host.start(0, eCMD_doVector, { 1, 100 * mm, 100 * mm, 56'5685 });

@@ -358,9 +358,16 @@ enum eErrorCode : u32 {
     CONTROLLER_ERROR_CODES(ENUMERATOR)
 #undef ENUMERATOR
 
-        eERR_AdjustmentTooBig = 356, // has no text
-
-    // Of the EtherCAT master, without texts too
+    // These have no text, and aren't published in the table below.
+    eERR_NoOptionModule = 281, // one code for three failures
+    eERR_EEPromTransfer = 281,
+    eERR_EEPromWrongDevice = 281,
+    eERR_EEPromNoDevice = 304,
+    eERR_EEPromWrite = 306,
+    eERR_GantryOutOfWindow = 352,
+    eERR_CamOffsetTooBig = 353,
+    eERR_CamNoEdge = 354,
+    eERR_AdjustmentTooBig = 356,
     eERR_EtherCatScript = 357,
     eERR_EtherCatNoDriver = 358,
     eERR_EtherCatNoMaster = 359,
@@ -372,6 +379,8 @@ enum eErrorCode : u32 {
     eERR_EtherCatDomain = 366,
     eERR_EtherCatSlave = 367,
     eERR_EtherCatInactive = 368,
+    eERR_NoPulseOffsets = 369,
+    eERR_MeanderQueueNotTaken = 0x406,
 };
 
 namespace NDriveErrors {

@@ -4,6 +4,7 @@
 // address.
 #include "eeprom.h"
 
+#include "errorcodes.h"
 #include "qn047100001.h"
 #include "realtime.h"
 #include "typeplate.h"
@@ -22,10 +23,6 @@
 CEEProm iCEEProm;
 
 namespace {
-
-constexpr u32 cTransferFault = 281;
-constexpr u32 cNoDevice = 304;
-constexpr u32 cWriteFault = 306;
 
 constexpr int cHalfSize = 256;
 constexpr int cPageSize = 16;
@@ -106,18 +103,18 @@ u32 CEEProm::readBlock(u8 device, int address, int length, u8* buffer)
 {
     const int baseAddress = baseAddressOf(device);
     if (baseAddress == 0)
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     const std::lock_guard<std::mutex> lock(busMutex);
     Bus bus;
     if (!bus.isOpen())
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     if (!bus.select(baseAddress, 0)) {
         std::puts("\nreadBlock(). option not available");
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     }
     if (!bus.select(baseAddress, address)) {
         std::puts("\nreadBlock(). ioctrl fault");
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     }
     const u8 position = static_cast<u8>(address);
     // Read from a wrong position, a sound record would look damaged, and be given up.
@@ -127,26 +124,26 @@ u32 CEEProm::readBlock(u8 device, int address, int length, u8* buffer)
         return 0;
     const int error = received < 0 ? errno : 0;
     std::printf("\nread block(): fault. No: %d, '%s', \n", error, std::strerror(error));
-    return cTransferFault;
+    return eERR_EEPromTransfer;
 }
 
 u32 CEEProm::writeBlock(u8 device, int address, int length, const u8* data)
 {
     const int baseAddress = baseAddressOf(device);
     if (baseAddress == 0)
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     Bus bus;
     if (!bus.isOpen())
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
     const bool selected = bus.select(baseAddress, 0);
     std::printf("\nwriteBlock(#1). Result: %d", selected ? 0 : -1);
     if (!selected)
-        return cNoDevice;
+        return eERR_EEPromNoDevice;
 
     while (length > 0) {
         // With the other half not selected, this page would overwrite one of the first half.
         if (!bus.select(baseAddress, address))
-            return cNoDevice;
+            return eERR_EEPromNoDevice;
         const int count = std::min(length, cPageSize - address % cPageSize);
         u8 page[1 + cPageSize] = { static_cast<u8>(address) };
         std::copy_n(data, count, page + 1);
@@ -154,7 +151,7 @@ u32 CEEProm::writeBlock(u8 device, int address, int length, const u8* data)
             const std::lock_guard<std::mutex> lock(busMutex);
             if (bus.send(page, 1 + count) != 1 + count) {
                 std::printf("\nwriteBlock(). Write Fault.");
-                return cWriteFault;
+                return eERR_EEPromWrite;
             }
         }
         RealTime::RT_sleepMS(cWriteTime);

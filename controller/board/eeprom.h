@@ -6,8 +6,8 @@
 class CEEProm
 {
 public:
-    // Results: 0, 281 for a transfer of another length, 304 when the bus or the device can't be had, 306 for a failed
-    // write (what came before it is stored). Devices are numbered as in eDeviceType.
+    // Results: 0, eERR_EEPromTransfer for a transfer of another length, eERR_EEPromNoDevice when the bus or the device
+    // can't be had, eERR_EEPromWrite (what came before is stored). Devices are numbered as in eDeviceType.
     u32 readBlock(u8 device, int address, int length, u8* buffer);
     u32 writeBlock(u8 device, int address, int length, const u8* data);
 

@@ -31,7 +31,6 @@ CTypePlate iCTypePlate;
 
 namespace {
 
-constexpr u32 cWrongDevice = 281;
 constexpr int cTextLength = 32; // of the texts in both records
 
 const QString cFileGroup = "GENERAL";
@@ -244,7 +243,7 @@ u32 CTypePlate::read(u8 device)
     constexpr const char* cRule = "#########################################";
     std::printf("\nCTypePlate::read(). read. Device: %d %s", device, cRule);
     if (!isKnown(device))
-        return cWrongDevice;
+        return eERR_EEPromWrongDevice;
     const char* deviceName = device == eDT_Unit ? "unit" : "option-a";
 
     // Wrong check bytes may come from a disturbed transfer. Only when they are wrong twice the content is given up.
@@ -271,7 +270,7 @@ u32 CTypePlate::read(u8 device)
 u32 CTypePlate::write(u8 device)
 {
     if (!isKnown(device))
-        return cWrongDevice;
+        return eERR_EEPromWrongDevice;
     stamp(*this, device);
     const Image image = imageOf(*this, device);
     return iCEEProm.writeBlock(device, 0, image.size, image.bytes);

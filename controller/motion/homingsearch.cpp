@@ -21,9 +21,6 @@ namespace {
 constexpr i64 cCreepVelocity = 8 * cIncrement;
 constexpr i64 cRunUp = 128; // a creep begins as far before an edge as the search goes in so many cycles
 
-constexpr u32 cAdjustmentTooBig = 0x161; // these two have no names in the table of errors
-constexpr u32 cNoEdge = 0x162;
-
 double inUserUnits(u16 drive, i64 position)
 {
     return static_cast<double>(position) * psUnits[drive].Factors[NUnits::UNIT_S_INC_32x32];
@@ -80,7 +77,7 @@ u32 measureEdge(int number, u16 drive, u16 latchDrive, i64 speed, i64 edge, i64 
     if (hasFlag(latch, cDFR_Latched_P))
         return error;
     Log::trace(cErrorLine, "\nDCMD_doNokHoming. No Edge_%d detected", number);
-    return cNoEdge;
+    return eERR_CamNoEdge;
 }
 
 // Moves `drive` to find the middle of the cam that the search has latched in `latchDrive`.
@@ -126,7 +123,7 @@ u32 crossCam(const HomingAxis& axis, i64 velocity)
                    inUserUnits(drive, data.s_latched_N));
         // The other limit switch came first. What is latched is left from some other time, and no place to go to.
         if (error == 0 && !DCMD_isFlagSet(drive, cDFR_Latched_N | cDFR_Latched_P))
-            error = cNoEdge;
+            error = eERR_CamNoEdge;
     }
     return error;
 }
@@ -151,7 +148,7 @@ u32 findAdjustment(const HomingAxis& axis, i64 camDistance, i64& adjustment)
         return 0;
     Log::trace(cErrorLine, "\nDRIVE.MoveToLimitSwitch. InitiatorDifferrence too big: %8.3f, Max: %8.3f", shown(skew),
                shown(largest));
-    return cAdjustmentTooBig;
+    return eERR_CamOffsetTooBig;
 }
 
 // Lets the pair go, gives each drive its reference, moves the slave to its master and couples them again. `test_3` shows

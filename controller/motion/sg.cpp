@@ -26,7 +26,6 @@ tsDriveData* pmData = nullptr;
 namespace {
 
 constexpr u16 cCommands = 32;
-constexpr u32 cErrorGantryOutOfWindow = 0x160; // has no text
 
 Function mCmdFunctionList[cCommands];
 std::atomic<MeanderStep> meanderStep { nullptr };
@@ -56,7 +55,7 @@ u32 faultOf(const tsDriveData& drive)
     const u64 flags = getFlags(drive, cDFR_GantryOutOfWindow | cDFR_LimitSwitchN | cDFR_LimitSwitchP
                                           | cDFR_EmergencyStop | cDFR_PositionOutLimits);
     if ((flags & cDFR_GantryOutOfWindow) != 0)
-        return cErrorGantryOutOfWindow;
+        return eERR_GantryOutOfWindow;
     if ((flags & cDFR_LimitSwitchN) != 0 && drive.sg_v_out < 0)
         return eERR_LimitSwitchN;
     if ((flags & cDFR_LimitSwitchP) != 0 && drive.sg_v_out > 0)
@@ -215,7 +214,7 @@ bool isOperationEnabled()
     const u32 fault = faultOf(drive);
     if (fault == 0)
         return true;
-    if (fault == cErrorGantryOutOfWindow) {
+    if (fault == eERR_GantryOutOfWindow) {
         switchOff(DrNo);
         switchOff(drive.gantry_SlaveAxis);
     }

@@ -33,9 +33,8 @@ using NCmdLine::cDebugInformation;
 constexpr i64 cPicometres = 100'000; // in 100 nm
 constexpr i32 cSmallestPixel = 1000; // pm
 constexpr i32 cTicksInDelay = 96;
-constexpr double cCounterClock = 48e6;    // Hz
-constexpr int cSettleTime = 100;          // ms
-constexpr u32 cErrorNoPulseOffsets = 369; // has no text
+constexpr double cCounterClock = 48e6; // Hz
+constexpr int cSettleTime = 100;       // ms
 
 // Output modes
 constexpr u16 cModeFreeRunning = 17;
@@ -115,7 +114,7 @@ u32 setPulseOffsets(u16 drive, i32 pixel, i32 positive, i32 negative) // pm
     const i32 fpga = readVersion(drive, eVX2_FpgaIdent).version;
     Log::trace(cDebugInformation, "\nsetPulseOffsets(). FW_Version: 0x%x, FPGA_Version: 0x%x", firmware, fpga);
     if ((firmware & cNumber) <= cLastFirmwareWithout || (fpga & cNumber) <= cLastFpgaWithout)
-        return cErrorNoPulseOffsets;
+        return eERR_NoPulseOffsets;
 
     const i64 offsetN = timesOver(negative, InitPar[drive].p_factor, cPicometres);
     const i64 offsetP = timesOver(positive, InitPar[drive].p_factor, cPicometres);

@@ -17,8 +17,6 @@ using NCmdLine::cDebugErrors;
 using NCmdLine::cDebugInformation;
 using NECatMaster::Entry;
 
-constexpr u32 cErrorNoOptionModule = 281; // has no text
-
 // Of the distance sensor, unless the command names others.
 constexpr u16 cSensorIndex = 0x3001;
 constexpr u16 cSensorSubIndex = 1;
@@ -36,7 +34,7 @@ template<typename Access>
 u32 withEntry(const Command& command, const char* name, Access access)
 {
     if (!hasOptionModule("eCMD_getECatObject"))
-        return cErrorNoOptionModule;
+        return eERR_NoOptionModule;
     const u16 index = static_cast<u16>(command.P1), subIndex = static_cast<u16>(command.P2);
     const std::optional<Entry> entry = piCECatMaster->getEntry(command.P0, index, subIndex);
     if (!entry) {
@@ -83,7 +81,7 @@ u32 doFocusControl(const Command& command)
 {
     clearResults(command.drive);
     if (!hasOptionModule("eCMD_doFocusControl"))
-        return cErrorNoOptionModule;
+        return eERR_NoOptionModule;
     const u16 namedInput = static_cast<u16>(command.P1), namedOutput = static_cast<u16>(command.P1 >> 16);
     const u8 device = namedInput != 0 ? command.P0 : 0;
     const u16 input = namedInput != 0 ? namedInput : cSensorIndex;

@@ -33,7 +33,6 @@ using NCmdLine::cDebugInformation;
 
 namespace {
 
-constexpr u32 cErrorQueueNotTaken = 0x406; // has no text
 constexpr int cPatience = 66;     // cycles in which no point is taken; on a busy machine the cyclic task misses some
 constexpr u32 cPointsAtOnce = 16; // then the other tasks get a turn
 
@@ -264,7 +263,7 @@ private:
         if (isWithdrawn(mY, eCMD_doMeander))
             return eERR_CommandCanceled;
         if (!takesPoints(mX) || !takesPoints(mY))
-            return cErrorQueueNotTaken;
+            return eERR_MeanderQueueNotTaken;
         RealTime::RT_waitNextNRTCycle();
         return 0;
     }
@@ -276,7 +275,7 @@ private:
         while (const u32 waiting = MeanderQueue::waitingPoints()) {
             if (idleCycles == cPatience) {
                 Log::trace(cDebugInformation, "\nwait_completion(). timeout!!!");
-                return cErrorQueueNotTaken;
+                return eERR_MeanderQueueNotTaken;
             }
             if (const u32 error = waitForDrives())
                 return error;

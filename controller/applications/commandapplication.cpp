@@ -247,8 +247,6 @@ u32 CommandTask::setGears(int mode) const
 void CommandTask::useDriveObjects()
 {
     using namespace NDriveStateMachine;
-    constexpr u16 cObjectPosition = 143;
-    constexpr u16 cObjectError = 69;
     constexpr struct {
         int input;
         ECommand command;
@@ -258,9 +256,9 @@ void CommandTask::useDriveObjects()
 
     Log::trace(cTrace, "\nI: APPLICATION, read obj");
     u32 value = 0;
-    const u32 result = NVX2::getVX2Object(cX, cObjectPosition, value);
+    const u32 result = NVX2::getVX2Object(cX, eVX2_Position, value);
     Log::trace(cTrace, "\nI: APPLICATION, Position: %x,  result: %x", value, result);
-    mError = NVX2::getVX2Object(cFourth, cObjectError, value);
+    mError = NVX2::getVX2Object(cFourth, eVX2_Error, value);
     Log::trace(cTrace, "\nI: APPLICATION, Error: %x, result: %x", value, mError);
     for (const auto& button : cButtons)
         if (isOn(button.input))

@@ -126,10 +126,6 @@ u32 goToPosition(u16 drive, tsKRT88& record)
 
 // --- The pulses that the drive sends on its way ---
 
-constexpr u16 cObjectPulseMode = 401;
-constexpr u16 cObjectPulseDivider = 402;
-constexpr u16 cObjectPulseDelay = 403;
-
 u32 setPulseDelay(u16 drive, tsKRT88& record)
 {
     constexpr i32 cTicks = 48; // of the drive, in a unit of the host
@@ -137,7 +133,7 @@ u32 setPulseDelay(u16 drive, tsKRT88& record)
     const i32 delay = static_cast<i32>(larger(record.N_DNC_PAR * cTicks, 0));
     store(record.N_DNC_USER, delay);
     if (delay <= cLongest)
-        return NVX2::setVX2Object(drive, cObjectPulseDelay, delay);
+        return NVX2::setVX2Object(drive, eVX2_PulseDelay, delay);
     Log::trace(cDebugErrors, "\nERR  KRT88. No valid Delay Value");
     return eERR_WrongParameterValue;
 }
@@ -147,7 +143,7 @@ u32 setPulseMode(u16 drive, const tsKRT88& record)
     constexpr u32 cLastMode = 2;
     const u32 mode = static_cast<u32>(load(record.N_DNC_PAR));
     if (mode <= cLastMode)
-        return NVX2::setVX2Object(drive, cObjectPulseMode, mode);
+        return NVX2::setVX2Object(drive, eVX2_PulseMode, mode);
     Log::trace(cDebugErrors, "\nERR  KRT88. No valid Pulse Mode");
     return eERR_WrongParameterValue;
 }
@@ -164,7 +160,7 @@ u32 setPulseData(u16 drive, tsKRT88& record)
     const i32 divider = static_cast<i32>(magnitude(i64 { way } / scale / (pulses - 1)) - 1);
     Log::trace(cDebugInformation, "\nINF  KRT88. Divider: %x", divider);
     store(record.N_DNC_USER, divider);
-    return NVX2::setVX2Object(drive, cObjectPulseDivider, divider);
+    return NVX2::setVX2Object(drive, eVX2_Divider, divider);
 }
 
 // --- Power ---

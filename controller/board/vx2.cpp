@@ -22,7 +22,6 @@ namespace NVX2 {
 namespace {
 
 constexpr u16 cObjects = 576;
-constexpr u16 cPositionObject = 143;
 
 struct Drive {
     CServiceChannel channel;
@@ -287,7 +286,7 @@ u32 initModule(void*)
     for (int number = 0; number < cInterfaceCount; ++number) {
         tsVX2Interface& slot = block->interfaces[number];
         if (number < count) {
-            slot = { eVX2_Idle, 0, 4, eVX2_Read, cPositionObject, 0, {} };
+            slot = { eVX2_Idle, 0, 4, eVX2_Read, eVX2_Position, 0, {} };
             drives[number].channel = CServiceChannel(number, *block);
             drives[number].localState = eVX2_Idle;
             drives[number].isTaken = false;

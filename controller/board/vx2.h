@@ -6,6 +6,7 @@
 #pragma once
 
 #include "NVX2Block.h"
+#include "vx2objects.h"
 
 namespace NVX2 {
 

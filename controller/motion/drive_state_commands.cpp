@@ -28,10 +28,6 @@ constexpr u16 cSwitchedOn = 0x33;
 constexpr u16 cOperationEnabled = 0x37;
 constexpr u16 cFollows = State::InterpolatedPositionModeActive;
 
-constexpr u16 cFaultObject = 69;
-constexpr u16 cReferenceObject = 87;
-constexpr i32 cReferenceLost = 1 << 17;
-
 class Walk
 {
 public:
@@ -75,7 +71,7 @@ u32 Walk::faultOr(u32 code) const
 {
     u32 fault = 0;
     if (hasFault())
-        NVX2::getVX2Object(mDrive, cFaultObject, fault);
+        NVX2::getVX2Object(mDrive, eVX2_Error, fault);
     return fault != 0 ? fault : code;
 }
 
@@ -116,9 +112,9 @@ u32 Walk::switchOn()
     const u32 error = waitOrShutDown(cStateBits, cSwitchedOn);
     RT_waitNextNRTCycle();
 
-    i32 reference = cReferenceLost; // unless the drive says otherwise
-    NVX2::getVX2Object(mDrive, cReferenceObject, reference);
-    if ((reference & cReferenceLost) != 0)
+    u32 reference = cVX2_ReferenceLost; // unless the drive says otherwise
+    NVX2::getVX2Object(mDrive, eVX2_Reference, reference);
+    if ((reference & cVX2_ReferenceLost) != 0)
         TG::clearFlag(mData, TG::cDFR_IsCalibrated);
     return error;
 }

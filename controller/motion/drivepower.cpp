@@ -20,15 +20,6 @@ using namespace NDriveStateMachine;
 
 namespace {
 
-// Objects of the drive
-constexpr u16 cObjectError = 69;
-constexpr u16 cObjectFirstError = 70;
-constexpr u16 cObjectFurtherError = 421; // counts from cFurtherErrors on
-constexpr u16 cObjectReference = 87;
-constexpr u32 cFurtherErrors = 64;
-constexpr u32 cReferenceDoubtful = 1 << 16; // bits of cObjectReference
-constexpr u32 cReferenceLost = 1 << 17;
-
 constexpr int cSwitchOnAttempts = 3;
 
 // After these faults a drive still knows where it is.
@@ -73,7 +64,7 @@ bool hasStatus(int drive, u16 mask)
 
 void checkReference(int drive, const char* caller)
 {
-    if ((readObject(drive, cObjectReference) & cReferenceLost) == 0)
+    if ((readObject(drive, eVX2_Reference) & cVX2_ReferenceLost) == 0)
         return;
     DCMD_clearFlags(drive, cDFR_IsCalibrated);
     Log::trace(NCmdLine::cDebugInformation, "\nI: %s. Drive: %d, Clear Cal-Flag", caller, drive);
@@ -81,11 +72,11 @@ void checkReference(int drive, const char* caller)
 
 u32 readErrorNumber(int drive)
 {
-    if (const u32 first = readObject(drive, cObjectFirstError))
+    if (const u32 first = readObject(drive, eVX2_FirstError))
         return first;
-    if (const u32 further = readObject(drive, cObjectFurtherError))
-        return further + cFurtherErrors;
-    return readObject(drive, cObjectError);
+    if (const u32 further = readObject(drive, eVX2_FurtherError))
+        return further + cVX2_FurtherErrors;
+    return readObject(drive, eVX2_Error);
 }
 
 void checkReferenceAfterFault(int drive)
@@ -94,7 +85,7 @@ void checkReferenceAfterFault(int drive)
         return;
     const auto& harmless = cFaultsThatKeepTheReference;
     if (std::count(std::begin(harmless), std::end(harmless), DCMD_getVX2Error(drive)) == 0
-        && (readObject(drive, cObjectReference) & cReferenceDoubtful) != 0)
+        && (readObject(drive, eVX2_Reference) & cVX2_ReferenceDoubtful) != 0)
         DCMD_clearFlags(drive, cDFR_IsCalibrated);
 }
 

@@ -48,16 +48,16 @@ u32 calibrateAbsolute(const HomingAxis& axis)
     traceActualPosition(axis);
 
     i32 armed = 1;
-    if (NVX2::setVX2Object(drive, cObjectLatch, 1) == 0) {
+    if (NVX2::setVX2Object(drive, eVX2_Latch, 1) == 0) {
         waitCycles();
-        NVX2::getVX2Object(drive, cObjectLatch, armed);
+        NVX2::getVX2Object(drive, eVX2_Latch, armed);
     }
     if ((armed & 1) != 0) {
         Log::trace(cErrorLine, "\nDCMD_CalAbsolute(%d). error! could not read zero pulse position", drive);
         return eE2_Feedback;
     }
     i32 absolute = 0;
-    const u32 error = NVX2::getVX2Object(drive, cObjectLatchedPosition, absolute);
+    const u32 error = NVX2::getVX2Object(drive, eVX2_LatchedPosition, absolute);
     Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). zero-pulse-position: %d, 0x%x", drive, absolute, absolute);
 
     const i64 toEncoder = absolute * cIncrement - axis.masterData().s_act_0;

@@ -15,10 +15,6 @@ namespace DV {
 constexpr u64 cTrace = NCmdLine::cDebugInformation;
 constexpr u64 cErrorLine = NCmdLine::cDebugErrors;
 
-// The latch of the drives for the zero pulse of their encoder.
-constexpr u16 cObjectLatch = 260; // writing 1 arms it; bit 0 stays until the pulse has come
-constexpr u16 cObjectLatchedPosition = 261;
-
 // One drive, or a coupled gantry. Its numbers have been checked.
 struct HomingAxis {
     u16 master;

@@ -33,7 +33,7 @@ bool hasCrossedCam(u16 drive)
 
 u32 armLatch(u16 drive)
 {
-    return NVX2::setVX2Object(drive, cObjectLatch, 1);
+    return NVX2::setVX2Object(drive, eVX2_Latch, 1);
 }
 
 u32 readLatch(u16 drive, std::optional<i32>& pulse)
@@ -41,9 +41,9 @@ u32 readLatch(u16 drive, std::optional<i32>& pulse)
     if (pulse)
         return 0;
     i32 value = 0;
-    if (const u32 error = NVX2::getVX2Object(drive, cObjectLatch, value); error != 0 || (value & 1) != 0)
+    if (const u32 error = NVX2::getVX2Object(drive, eVX2_Latch, value); error != 0 || (value & 1) != 0)
         return error;
-    const u32 error = NVX2::getVX2Object(drive, cObjectLatchedPosition, value);
+    const u32 error = NVX2::getVX2Object(drive, eVX2_LatchedPosition, value);
     if (error == 0)
         pulse = value;
     return error;

@@ -31,10 +31,7 @@ namespace {
 constexpr u32 cIntervalOfEmptyTable = 4096;
 constexpr int cIntervalsInRange = cCompensationValues - 2; // the grid begins below MIN and ends above MAX
 
-// Objects of the drive
-constexpr u16 cTableObject = 411;
-constexpr u32 cTableInObject = 4; // bytes before it
-constexpr u16 cEnableObject = 412;
+constexpr u32 cTableInObject = 4; // bytes before it in the drive's object
 
 // From here on all lengths are in increments.
 struct Point {
@@ -176,13 +173,13 @@ bool openFile(u16 drive, CCompensationXML& file)
 
 u32 switchCompensation(u16 drive, u16 on)
 {
-    return NVX2::setVX2ObjectBySize(drive, cEnableObject, sizeof on, &on);
+    return NVX2::setVX2ObjectBySize(drive, eVX2_CompensationOn, sizeof on, &on);
 }
 
 u32 sendTable(u16 drive, u32 offset, int length)
 {
     const auto* bytes = reinterpret_cast<const u8*>(&InitPar[drive].CompensationTable);
-    return NVX2::setVX2ArrayObject(drive, cTableObject, cTableInObject + offset, length, bytes[offset]);
+    return NVX2::setVX2ArrayObject(drive, eVX2_CompensationTable, cTableInObject + offset, length, bytes[offset]);
 }
 
 } // namespace

@@ -26,7 +26,6 @@ using NCmdLine::cDebugInformation;
 constexpr int cRefusalTime = 50; // ms
 constexpr i32 cOn = 1;           // of a coupling; all else is off
 constexpr i32 cDefaultGearPeriod = 0x10000;
-constexpr u16 cObjectHomingDone = 412;
 
 // --- Power, homing and faults ---
 
@@ -34,7 +33,7 @@ u32 doHoming(const Command& command)
 {
     const u32 result = Calibrate(command.drive, dataOf(command.drive).ParkPosition);
     if (result == 0)
-        NVX2::setVX2Object(command.drive, cObjectHomingDone, u16 { 1 });
+        NVX2::setVX2Object(command.drive, eVX2_CompensationOn, u16 { 1 });
     return result;
 }
 

@@ -10,7 +10,6 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "encoderemulation.h"
-#include "encoderobjects.h"
 #include "errorcodes.h"
 #include "hostunits.h"
 #include "log.h"

@@ -73,8 +73,8 @@ public:
     CurrentLimit(u16 drive, i32 limit) : mDrive(drive)
     {
         i16 resolution = 0;
-        NVX2::getVX2Object(drive, cObjectResolution, resolution);
-        NVX2::getVX2Object(drive, cObjectLimit, mOwnLimit);
+        NVX2::getVX2Object(drive, eVX2_CurrentResolution, resolution);
+        NVX2::getVX2Object(drive, eVX2_CurrentLimit, mOwnLimit);
         const int step = resolution == 1 ? 1 : 10; // mA
         Log::trace(cDebugDetails, "\nI: LXC40. Positioning. CurrentResolution[%d]: %d, Current Limit[%d]: %d, %lf A",
                    drive, resolution, drive, mOwnLimit, mOwnLimit * step / 1000.0);
@@ -106,11 +106,9 @@ public:
     }
 
 private:
-    static constexpr u16 cObjectResolution = 181;
-    static constexpr u16 cObjectLimit = 209;
     static constexpr int cRelaxTime = 100; // ms
 
-    void set(i16 limit) const { NVX2::setVX2Object(mDrive, cObjectLimit, limit); }
+    void set(i16 limit) const { NVX2::setVX2Object(mDrive, eVX2_CurrentLimit, limit); }
 
     const u16 mDrive;
     i16 mOwnLimit = 0;

@@ -12,6 +12,7 @@
 #include "mathematics.h"
 #include "moduletasks.h"
 #include "sequence.h"
+#include "sharedword.h"
 #include "startstop.h"
 #include "target.h"
 
@@ -137,11 +138,7 @@ u32 quitCommand(tsKRT88& record, int drive, u32 result)
 
 void changeFlags(u16 drive, i32 clear, i32 set)
 {
-    i32& flags = paKRT88[drive].N_DNC_State;
-    i32 old = load(flags);
-    while (old != ((old & ~clear) | set)
-           && !__atomic_compare_exchange_n(&flags, &old, (old & ~clear) | set, true, __ATOMIC_ACQ_REL,
-                                           __ATOMIC_RELAXED)) { }
+    SharedWord::changeBits(&paKRT88[drive].N_DNC_State, clear, set);
 }
 
 bool hasFlags(u16 drive, i32 mask)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fpga.h"
+#include "sharedword.h"
 
 class SignOfLife
 {
@@ -13,7 +14,7 @@ public:
         if (--mTicksLeft != 0)
             return;
         mTicksLeft = cTicks;
-        __atomic_fetch_xor(&NFPGA::psFPGA->DigitalOut[mOutput / 32], 1U << mOutput % 32, __ATOMIC_RELAXED);
+        SharedWord::toggleBits(&NFPGA::psFPGA->DigitalOut[mOutput / 32], 1U << mOutput % 32);
     }
 
 private:

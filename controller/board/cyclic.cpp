@@ -15,6 +15,7 @@
 #include "log.h"
 #include "qn047100001.h"
 #include "realtime.h"
+#include "sharedword.h"
 #include "shmem.h"
 #include "startstop.h"
 #include "target.h"
@@ -118,7 +119,7 @@ void blink()
     if (NFPGA::psFPGA == nullptr || !QN47100001::isInterruptEnabled() || --divider != 0)
         return;
     divider = cBlinkCycles;
-    NFPGA::psFPGA->DigitalOut[0] ^= 1;
+    SharedWord::toggleBits(&NFPGA::psFPGA->DigitalOut[0], 1);
 }
 
 void runFirstOf(te_cycle_function_id list)

@@ -9,6 +9,7 @@
 #include "display.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "sharedword.h"
 #include "startstop.h"
 #include "target.h"
 #include "zfbus4.h"
@@ -151,9 +152,7 @@ void writeFPGA()
 void changeControlWord(u16 drive, u16 clear, u16 set)
 {
     auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, ctrl));
-    u16 old = __atomic_load_n(word, __ATOMIC_RELAXED);
-    while (!__atomic_compare_exchange_n(word, &old, static_cast<u16>((old & ~clear) | set), true, __ATOMIC_ACQ_REL,
-                                        __ATOMIC_RELAXED)) { }
+    SharedWord::changeBits(word, clear, set);
 }
 
 u16 statusWord(u16 drive)

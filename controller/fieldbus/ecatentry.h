@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ecatrecord.h"
+#include "sharedword.h"
 
 #include <algorithm>
 #include <cstring>
@@ -38,10 +39,7 @@ private:
         for (u32 bit = 0; bit < bits; ++bit) {
             u8* byte = bytes + (firstBit + bit) / 8;
             const u8 mask = static_cast<u8>(1 << (firstBit + bit) % 8);
-            if ((value >> std::min(bit, 63U) & 1) != 0)
-                __atomic_fetch_or(byte, mask, __ATOMIC_RELAXED);
-            else
-                __atomic_fetch_and(byte, static_cast<u8>(~mask), __ATOMIC_RELAXED);
+            SharedWord::changeBits(byte, mask, (value >> std::min(bit, 63U) & 1) != 0 ? mask : 0);
         }
     }
 };

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "drivedatarecord.h"
+#include "sharedword.h"
 
 namespace TG {
 
@@ -93,14 +94,8 @@ inline void writeFlags(tsDriveData& drive, u64 mask, u64 flags)
 #pragma GCC unroll 8
     for (int i = 0; i < 8; ++i) {
         const u8 touched = static_cast<u8>(mask >> 8 * i);
-        if (touched == 0)
-            continue;
-        const u8 wanted = static_cast<u8>(flags >> 8 * i) & touched;
-        u8 old = __atomic_load_n(bytes + i, __ATOMIC_RELAXED);
-        // Most cycles change nothing, and then need no locked access.
-        while ((old & touched) != wanted
-               && !__atomic_compare_exchange_n(bytes + i, &old, static_cast<u8>((old & ~touched) | wanted), true,
-                                               __ATOMIC_ACQ_REL, __ATOMIC_RELAXED)) { }
+        if (touched != 0)
+            SharedWord::changeBits(bytes + i, touched, static_cast<u8>(flags >> 8 * i) & touched);
     }
 }
 

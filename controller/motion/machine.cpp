@@ -2,6 +2,7 @@
 
 #include "errorcodes.h"
 #include "fpga.h"
+#include "sharedword.h"
 
 namespace NMachine {
 
@@ -31,10 +32,7 @@ u32 MCMD_setOutput(int bit, u32 value, int count)
     if (!exists(bit))
         return eERR_WrongParameterValue;
     const u32 field = lowBits(count) << bit % 32;
-    u32* word = &NFPGA::psFPGA->DigitalOut[bit / 32];
-    u32 old = __atomic_load_n(word, __ATOMIC_RELAXED); // the cyclic task switches outputs too
-    while (!__atomic_compare_exchange_n(word, &old, (old & ~field) | (value << bit % 32 & field), true,
-                                        __ATOMIC_RELAXED, __ATOMIC_RELAXED)) { }
+    SharedWord::changeBits(&NFPGA::psFPGA->DigitalOut[bit / 32], field, value << bit % 32 & field);
     return 0;
 }
 

@@ -7,11 +7,14 @@
 #include "errortext.h"
 #include "log.h"
 #include "realtime.h"
+#include "sharedword.h"
 
 #include <atomic>
 #include <tuple>
 
 namespace NLxc40 {
+
+using namespace SharedWord;
 
 namespace {
 
@@ -19,21 +22,15 @@ constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
 
 std::atomic<u16> commandedFrom[cMailboxDrives] = { 0, 1, 2, 3, 4, 5, 6, 7 };
 
-template<typename T>
-T load(const T& shared)
-{
-    return __atomic_load_n(&shared, __ATOMIC_SEQ_CST);
-}
-
 Command copyCommand(u16 drive)
 {
     const tsPDO_SPT_DRV& record = psQN_Lxc40->PDO_SPT.DRV[drive];
     return { drive,
-             load(record.Command),
-             load(record.Parameter_0),
-             load(record.Parameter_1),
-             load(record.Parameter_2),
-             load(record.Parameter_3) };
+             load(&record.Command),
+             load(&record.Parameter_0),
+             load(&record.Parameter_1),
+             load(&record.Parameter_2),
+             load(&record.Parameter_3) };
 }
 
 bool operator==(const Command& a, const Command& b)
@@ -58,9 +55,9 @@ void traceAcknowledgement(int drive, u8 code, int result)
 Command readCommand(u16 drive, u8* retries)
 {
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        const u8 semaphore = load(*pWriteSemaphor);
+        const u8 semaphore = load(pWriteSemaphor);
         const Command command = copyCommand(drive);
-        if ((semaphore & cHostIsWriting) == 0 && load(*pWriteSemaphor) == semaphore && copyCommand(drive) == command)
+        if ((semaphore & cHostIsWriting) == 0 && load(pWriteSemaphor) == semaphore && copyCommand(drive) == command)
             return command;
         if (retries != nullptr)
             ++*retries;
@@ -69,12 +66,12 @@ Command readCommand(u16 drive, u8* retries)
 
 u16 controlWord(u16 drive)
 {
-    return load(psQN_Lxc40->PDO_SPT.DRV[drive].Control);
+    return load(&psQN_Lxc40->PDO_SPT.DRV[drive].Control);
 }
 
 u8 commandCode(u16 drive)
 {
-    return load(*commandByte(drive));
+    return load(commandByte(drive));
 }
 
 bool isCancelRequested(u16 drive)
@@ -95,8 +92,8 @@ LentDrive::~LentDrive()
 
 bool isMachineStop()
 {
-    return (load(psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0
-           && __atomic_load_n(&psQN_Lxc40->ErrorFlags, __ATOMIC_RELAXED) != 0;
+    return (load(&psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0
+           && load(&psQN_Lxc40->ErrorFlags) != 0;
 }
 
 void traceMachineStop()
@@ -107,23 +104,19 @@ void traceMachineStop()
 void reserveOutput(u8 number)
 {
     if (number < 32)
-        __atomic_fetch_or(&psQN_Lxc40->ReservedOutputMask, 1U << number, __ATOMIC_RELAXED);
+        changeBits(&psQN_Lxc40->ReservedOutputMask, 0, 1U << number);
 }
 
 // --- To the host ---
 
 u16 stateOf(u16 drive)
 {
-    return load(statusOf(drive).State);
+    return load(&statusOf(drive).State);
 }
 
 void changeState(u16 drive, u16 clear, u16 set)
 {
-    const auto changed = [=](u16 state) { return static_cast<u16>((state & ~clear) | set); };
-    u16 old = stateOf(drive);
-    while (changed(old) != old
-           && !__atomic_compare_exchange_n(&statusOf(drive).State, &old, changed(old), true, __ATOMIC_SEQ_CST,
-                                           __ATOMIC_SEQ_CST)) { }
+    changeBits(&statusOf(drive).State, clear, set);
 }
 
 void showError(u16 drive, u32 error)
@@ -139,7 +132,7 @@ void clearShownError(u16 drive)
 {
     statusOf(drive).Error = 0;
     clearState(drive, eFLG_Err);
-    __atomic_fetch_and(&psQN_Lxc40->ErrorFlags, static_cast<u16>(~(1 << drive)), __ATOMIC_SEQ_CST);
+    changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
 }
 
 void holdTarget(u16 drive)

@@ -10,6 +10,7 @@
 #include "machine.h"
 #include "mailbox.h"
 #include "mathematics.h"
+#include "sharedword.h"
 
 #include <iterator>
 
@@ -64,7 +65,7 @@ void passInputsAndOutputs(tsLxc40& block)
         block.PDO_ACT.HDR.Outputs[word] = before;
         // The drives' tasks switch the reserved ones at any time.
         if (const u32 changed = (before ^ block.PDO_SPT.HDR.Outputs[word]) & ~reserved)
-            __atomic_fetch_xor(outputs, changed, __ATOMIC_RELAXED);
+            SharedWord::toggleBits(outputs, changed);
     }
 }
 

@@ -64,7 +64,7 @@ bool startOscilloscope()
 {
     constexpr u32 cSetPoint = 0xD98;
     Machine::loadDictionary();
-    auto& scope = *static_cast<SCOPE::tsScopeBlock*>(NShMem::findBlock(NShMem::eBlock_Scope));
+    auto& scope = *NShMem::findBlock<SCOPE::tsScopeBlock>(NShMem::eBlock_Scope);
     scope.command.CurveCount = cDrives;
     for (u8 drive = 0; drive < cDrives; ++drive)
         scope.command.trigger = scope.command.CURVES[drive] = { cSetPoint, 0, drive, 0 };

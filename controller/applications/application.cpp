@@ -11,8 +11,6 @@
 #include "target.h"
 #include "userparameters.h"
 
-#include <algorithm>
-
 namespace NApplication {
 
 tsAplData* paAplData = nullptr;
@@ -42,10 +40,8 @@ constexpr struct {
 u32 startApplication(u8 mode)
 {
     for (const auto& application : cApplications) {
-        if (mode < application.firstMode || mode > application.lastMode)
-            continue;
-        myTaskId = RealTime::startModuleTask("TA_AP", application.task, paAplData);
-        return myTaskId != 0 ? eERR_None : eERR_TaskCreate;
+        if (mode >= application.firstMode && mode <= application.lastMode)
+            return RealTime::startModuleTask(myTaskId, "TA_AP", application.task, paAplData);
     }
     return 0;
 }
@@ -54,10 +50,8 @@ u32 startApplication(u8 mode)
 
 u32 initModule(void*)
 {
-    paAplData = static_cast<tsAplData*>(NShMem::findBlock(NShMem::eBlock_Application));
-    if (paAplData == nullptr)
+    if (!NShMem::mapCleared(paAplData, NShMem::eBlock_Application))
         return eERR_ShmNotFound;
-    std::fill_n(paAplData, TG::cMaxDrives, tsAplData {});
     StartStop::QueueShutDownFunction(closeModule, "Application");
 
     Init_ApplicationParameter(); // the applications run with the defaults of what is missing
@@ -68,8 +62,7 @@ u32 initModule(void*)
 
 void closeModule()
 {
-    RealTime::RT_deleteThread(myTaskId);
-    myTaskId = 0;
+    RealTime::endModuleTask(myTaskId);
 }
 
 // Keys are read in the order in which a new file shows them.

@@ -19,11 +19,11 @@ namespace NApplication {
 namespace {
 
 using namespace DV;
+using NCmdLine::cDebugInformation;
 
 enum ECommandState : u16 { eSwitchOn = eRun, eWaitStart, eExecute, eFinished };
 enum ECode : u32 { eNothing, eToggle, eMove, eDrill, eArc, eGear, eDriveObjects, eVector, eSquare };
 
-constexpr u64 cTrace = NCmdLine::cDebugInformation;
 constexpr int cZ = 2;
 constexpr int cFourth = 3;
 constexpr int cCodeBits = 4;
@@ -86,7 +86,7 @@ u16 CommandTask::step(u16 state)
         return isOn(startInput()) ? eExecute : eWaitStart;
     case eExecute:
         if (DCMD_isDriveOk(mDrive) != 0) {
-            Log::trace(cTrace, "\nI: APPLICATION, not operation ok");
+            Log::trace(cDebugInformation, "\nI: APPLICATION, not operation ok");
             return eSwitchOn;
         }
         return isOn(startInput()) ? execute(*TG::getDriveDataPointer(mDrive)) : u16 { eFinished };
@@ -99,20 +99,20 @@ u16 CommandTask::step(u16 state)
 
 void CommandTask::switchOn()
 {
-    Log::trace(cTrace, "\nI: APPLICATION, drive: %x ready", mDrive);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, drive: %x ready", mDrive);
     const int drives[] = { mDrive, cY, cZ, cFourth };
     u32 result = 0;
     for (const int drive : drives)
         result = DCMD_turnOn(drive);
-    Log::trace(cTrace, "\nI: APPLICATION, Turn On: %x ", result);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Turn On: %x ", result);
     RealTime::RT_sleepMS(50);
 
     for (int role = cX; role <= cFourth; ++role)
         if (const u32 error = DCMD_doHoming(drives[role]))
-            Log::trace(cTrace, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
+            Log::trace(cDebugInformation, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
     for (int drive = cX; drive <= cFourth; ++drive)
         mError = DCMD_goPosition(drive, 0, 0);
-    Log::trace(cTrace, "\nI: APPLICATION, wait command");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, wait command");
 }
 
 u16 CommandTask::finish()
@@ -122,7 +122,7 @@ u16 CommandTask::finish()
         return eWaitPower;
     if (isOn(startInput()))
         return eFinished;
-    Log::trace(cTrace, "\nI: APPLICATION, no cmd");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
     for (int drive = cX; drive <= cFourth; ++drive)
         DCMD_goPosition(drive, 0, 0);
     return eWaitStart;
@@ -135,7 +135,7 @@ u16 CommandTask::execute(TG::tsDriveData& data)
         data.DriveError = 0;
     switch (code()) {
     case eNothing:
-        Log::trace(cTrace, "\nI: APPLICATION, cmd: 0, drive: %x", mDrive);
+        Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 0, drive: %x", mDrive);
         return eFinished;
     case eToggle:
         return toggle(data);
@@ -169,7 +169,7 @@ u16 CommandTask::repeatUnlessFailed() const
 {
     if (mError == 0)
         return eExecute;
-    Log::trace(cTrace, "\nI: APPLICATION, Result: %x", mError);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Result: %x", mError);
     return eFinished;
 }
 
@@ -177,20 +177,20 @@ u16 CommandTask::repeatUnlessFailed() const
 
 u16 CommandTask::toggle(const TG::tsDriveData& data)
 {
-    Log::trace(cTrace, "\nI: APPLICATION, cmd: 1 (POS), drive: %x", mDrive);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 1 (POS), drive: %x", mDrive);
     const i64 farEnd = mApp.s_dest;
     mError = DCMD_goPosition(mDrive, data.pg_s_dest != farEnd ? farEnd : 0, 0);
-    Log::trace(cTrace, "\nI: APPLICATION, Position: %x, Result: %x", upperHalf(data.pg_s_dest), mError);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Position: %x, Result: %x", upperHalf(data.pg_s_dest), mError);
     return repeatUnlessFailed();
 }
 
 u16 CommandTask::move(const TG::tsDriveData& data)
 {
-    Log::trace(cTrace, "\nI: APPLICATION, cmd: 2 (MOVE), drive: %x", mDrive);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 2 (MOVE), drive: %x", mDrive);
     const i64 velocity = mApp.v_dest;
     if (data.pg_v_dest != velocity || mIsFresh) {
         mError = DCMD_doMove(mDrive, velocity);
-        Log::trace(cTrace, "\nI: APPLICATION, Velocity: %x, Result: %x", upperHalf(velocity), mError);
+        Log::trace(cDebugInformation, "\nI: APPLICATION, Velocity: %x, Result: %x", upperHalf(velocity), mError);
     }
     mIsFresh = false;
     const u16 next = repeatUnlessFailed();
@@ -199,7 +199,7 @@ u16 CommandTask::move(const TG::tsDriveData& data)
 
 void CommandTask::drill()
 {
-    Log::trace(cTrace, "\nI: APPLICATION, cmd: 3, drive: %x", mDrive);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 3, drive: %x", mDrive);
     DCMD_goPosition(mDrive, 0, 0);
     mError = DCMD_goPosition(cY, 0, 0);
     Sequence steps = whileStarted();
@@ -212,18 +212,18 @@ void CommandTask::drill()
 // The axes stay at the end of the arc until the start input is released.
 void CommandTask::arc()
 {
-    Log::trace(cTrace, "\nI: APPLICATION, cmd: 4, arc");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 4, arc");
     const i64 startTime = RealTime::RT_getTimeNS();
     const u32 result = doArc(mApp.s_diameter, cX, 0);
-    Log::trace(cTrace, "\nI: APPLICATION, result: %x", result);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", result);
     mError = waitForXAndY();
     mApp.runtime = RealTime::RT_getTimeNS() - startTime;
 
     waitForInput(startInput(), false);
-    Log::trace(cTrace, "\nI: APPLICATION, vector");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, vector");
     mError = Sequence(std::nullopt, mError).line(0, 0).result();
     waitForInput(startInput(), true);
-    Log::trace(cTrace, "\nI: APPLICATION, ende");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, ende");
 }
 
 void CommandTask::gear()
@@ -254,12 +254,12 @@ void CommandTask::useDriveObjects()
         { 60, eDC_evShutDown }, { 61, eDC_evSwitchOn }, { 62, eDC_evEnableOperation }, { 63, eDC_evFaultReset }
     };
 
-    Log::trace(cTrace, "\nI: APPLICATION, read obj");
+    Log::trace(cDebugInformation, "\nI: APPLICATION, read obj");
     u32 value = 0;
     const u32 result = NVX2::getVX2Object(cX, eVX2_Position, value);
-    Log::trace(cTrace, "\nI: APPLICATION, Position: %x,  result: %x", value, result);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Position: %x,  result: %x", value, result);
     mError = NVX2::getVX2Object(cFourth, eVX2_Error, value);
-    Log::trace(cTrace, "\nI: APPLICATION, Error: %x, result: %x", value, mError);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, Error: %x, result: %x", value, mError);
     for (const auto& button : cButtons)
         if (isOn(button.input))
             mError = VX2_doStateMachineCmd(cX, button.command, 0);

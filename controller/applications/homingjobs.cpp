@@ -47,8 +47,7 @@ void start(Axis axis)
     job.axis = axis;
     job.result = eERR_TaskCreate;
     job.isRunning = true;
-    job.slot = RealTime::startModuleTask(name, TA_Calibrate, &job);
-    if (job.slot == 0)
+    if (RealTime::startModuleTask(job.slot, name, TA_Calibrate, &job) != 0)
         job.isRunning = false;
 }
 

@@ -16,7 +16,6 @@
 #include "startstop.h"
 #include "target.h"
 
-#include <algorithm>
 #include <atomic>
 
 namespace NKrt88 {
@@ -24,8 +23,6 @@ namespace NKrt88 {
 tsKRT88* paKRT88 = nullptr;
 
 namespace {
-
-using NApplication::waitUntil;
 
 constexpr int cReadyOutput = 1;
 constexpr int cFirstHostWire = 2; // from here on the inputs and outputs of the first word are the host's
@@ -60,7 +57,7 @@ void prepareDrive(u16 drive)
     DV::setStateDisplay(DV::eDigit_S, DV::eDigit_t, DV::eDigit_o, DV::eDigit_P);
 
     RealTime::RT_waitNextNRTCycle();
-    waitUntil([] { return TG::psMachineData->Paramized != 0; });
+    RealTime::waitUntil([] { return TG::psMachineData->Paramized != 0; });
     Log::trace(cDebugStart, "\n  ... KRT88. drive: %x paramized, loading parameter", drive);
     setParameter(drive);
     handBack(paKRT88[drive], drive, 0, FLG_Init);
@@ -172,10 +169,8 @@ bool isCoverClosed()
 
 u32 initModule(void*)
 {
-    paKRT88 = static_cast<tsKRT88*>(NShMem::findBlock(NShMem::eBlock_KRT88));
-    if (paKRT88 == nullptr)
+    if (!NShMem::mapCleared(paKRT88, NShMem::eBlock_KRT88))
         return eERR_ShmNotFound;
-    std::fill_n(paKRT88, cRecordCount, tsKRT88 {});
     StartStop::QueueShutDownFunction(closeModule, "KRT88");
 
     loadParameter(); // the interface runs with the defaults of what is missing

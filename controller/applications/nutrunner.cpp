@@ -61,17 +61,14 @@ void doNonRealTime() { }
 
 u32 initModule(void*)
 {
-    psNutRunner = static_cast<tsNutRunner*>(NShMem::findBlock(NShMem::eBlock_Nutrunner));
-    if (psNutRunner == nullptr)
+    if (!NShMem::mapCleared(psNutRunner, NShMem::eBlock_Nutrunner))
         return eERR_ShmNotFound;
-    *psNutRunner = {};
     StartStop::QueueShutDownFunction(closeModule, "NutRunner");
     if (const u32 error = Init_NutRunnerParameter())
         return error;
 
-    myTaskId = RealTime::startModuleTask("TA_NR", NutRunnerThread);
-    if (myTaskId == 0)
-        return eERR_TaskCreate;
+    if (const u32 error = RealTime::startModuleTask(myTaskId, "TA_NR", NutRunnerThread))
+        return error;
     Cyclic::installRTFunction(doRealTime, Cyclic::eCycle_Nutrunner);
     NCyclic::installNRTFunction(doNonRealTime, NCyclic::eNCycle_Nutrunner);
     return 0;
@@ -79,8 +76,7 @@ u32 initModule(void*)
 
 void closeModule()
 {
-    RealTime::RT_deleteThread(myTaskId);
-    myTaskId = 0;
+    RealTime::endModuleTask(myTaskId);
 }
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)

@@ -9,6 +9,7 @@
 
 #include "drive.h"
 #include "machine.h"
+#include "moduletasks.h"
 #include "steps.h"
 
 #include <optional>
@@ -23,16 +24,9 @@ inline bool isOn(int input)
     return NMachine::MCMD_getInput(input, 1) != 0;
 }
 
-template<typename Condition>
-void waitUntil(Condition hasHappened)
-{
-    while (!hasHappened())
-        RealTime::RT_waitNextNRTCycle();
-}
-
 inline void waitForInput(int input, bool on)
 {
-    waitUntil([=] { return isOn(input) == on; });
+    RealTime::waitUntil([=] { return isOn(input) == on; });
 }
 
 class Sequence

@@ -165,8 +165,8 @@ u16 statusWord(u16 drive)
 
 u32 initModule(void*)
 {
-    psFPGA = static_cast<tsFPGA*>(NShMem::findBlock(NShMem::eBlock_FPGA));
-    auto* images = static_cast<tsDriveFPGA*>(NShMem::findBlock(NShMem::eBlock_DriveFPGA));
+    psFPGA = NShMem::findBlock<tsFPGA>(NShMem::eBlock_FPGA);
+    auto* images = NShMem::findBlock<tsDriveFPGA>(NShMem::eBlock_DriveFPGA);
     if (psFPGA == nullptr || images == nullptr)
         return eERR_ShmNotFound;
     *psFPGA = {};

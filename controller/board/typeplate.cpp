@@ -425,7 +425,7 @@ u32 writeTypePlateFromFile()
 u32 initModule(void*)
 {
     StartStop::QueueShutDownFunction(closeModule, "TypePlate");
-    psTypePlate = static_cast<tsTypePlate*>(NShMem::findBlock(NShMem::eBlock_TypePlate));
+    psTypePlate = NShMem::findBlock<tsTypePlate>(NShMem::eBlock_TypePlate);
     if (psTypePlate == nullptr)
         return eERR_ShmNotFound;
     if (loadDataFromFile() != 0)

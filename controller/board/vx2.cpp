@@ -276,7 +276,7 @@ u32 setVX2ArrayObject(int drive, u16 object, u32 start, int length, const u8& da
 
 u32 initModule(void*)
 {
-    block = static_cast<tsVX2Block*>(NShMem::findBlock(NShMem::eBlock_VX2));
+    block = NShMem::findBlock<tsVX2Block>(NShMem::eBlock_VX2);
     if (block == nullptr)
         return eERR_ShmNotFound;
     std::fill(std::begin(block->internals), std::end(block->internals), tsVX2Internal {});

@@ -268,7 +268,7 @@ u32 NECatMaster::initModule(void*)
     std::printf("\nNECatMaster::initModule() <<<<<<<<<<<<<<<<<<<<<");
     if (shm_getHandleByName(NShMem::cSHM_GlobalMemoryName) == nullptr)
         return notFound("GLOBAL. pShMem");
-    psAct = static_cast<tsECatActual*>(NShMem::findBlock(NShMem::eBlock_ECat));
+    psAct = NShMem::findBlock<tsECatActual>(NShMem::eBlock_ECat);
     void* area = shm_getHandleByName(NShMem::cECatSharedMemoryName);
     if (area == nullptr)
         return notFound("ETHCAT. pShMem");

@@ -3,8 +3,9 @@
 
 #include "CParamReader.h"
 #include "cyclic.h"
+#include "errorcodes.h"
 #include "log.h"
-#include "moduleframe.h"
+#include "moduletasks.h"
 #include "noncyclic.h"
 #include "objectwriter.h"
 #include "startstop.h"
@@ -45,8 +46,7 @@ void FieldbusThread(void*)
 {
     constexpr char cGreeting[] = "\n  ... Starte Feldbus Task";
     Log::writeRT(cGreeting, sizeof cGreeting - 1);
-    while (TG::psMachineData->MachineState == 0)
-        RealTime::RT_waitNextNRTCycle();
+    RealTime::waitUntil([] { return TG::psMachineData->MachineState != 0; });
     psFieldBus->bus_flags = cFBF_BusAvail;
     psFieldBus->bus_state = FBS_Idle;
 
@@ -71,12 +71,11 @@ u32 Init_FieldbusParameter()
 
 u32 initModule(void*)
 {
-    psFieldBus = NModuleFrame::findClearedBlock<tsFieldBus>(NShMem::eBlock_Fieldbus);
-    if (psFieldBus == nullptr)
+    if (!NShMem::mapCleared(psFieldBus, NShMem::eBlock_Fieldbus))
         return eERR_ShmNotFound;
     Init_FieldbusParameter(); // the defaults will do
     StartStop::QueueShutDownFunction(closeModule, "Fieldbus");
-    if (const u32 error = NModuleFrame::startTask(threadSlot, "TA_FB", FieldbusThread))
+    if (const u32 error = RealTime::startModuleTask(threadSlot, "TA_FB", FieldbusThread))
         return error;
     Cyclic::installRTFunction(doRealTime, Cyclic::eCycle_Application);
     NCyclic::installNRTFunction(doNonRealTime, NCyclic::eNCycle_Fieldbus);
@@ -85,7 +84,7 @@ u32 initModule(void*)
 
 void closeModule()
 {
-    NModuleFrame::endTask(threadSlot);
+    RealTime::endModuleTask(threadSlot);
 }
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)

@@ -5,8 +5,9 @@
 #include "iec61800_7_201.h"
 
 #include "commandline.h"
+#include "errorcodes.h"
 #include "log.h"
-#include "moduleframe.h"
+#include "moduletasks.h"
 #include "startstop.h"
 #include "target.h"
 
@@ -140,16 +141,17 @@ u32 initDriveParameter()
 
 u32 initModule(void*)
 {
-    psIEC61800_7_201 = NModuleFrame::findClearedBlock<tsIEC61800_7_201>(NShMem::eBlock_DS402);
+    psIEC61800_7_201 = NShMem::findBlock<tsIEC61800_7_201>(NShMem::eBlock_DS402);
     if (psIEC61800_7_201 == nullptr)
         return eERR_ShmNotFound;
+    *psIEC61800_7_201 = {}; // the rest of the block stays as it is
     StartStop::QueueShutDownFunction(closeModule, "IEC61800_7_201");
     initDriveParameter();
 
     for (size_t drive = 0; drive < psIEC61800_7_201->NoOfDrives && drive < std::size(TaskId); ++drive) {
         const std::string name = "TA_" + std::to_string(drive);
         void* number = reinterpret_cast<void*>(drive);
-        if (const u32 error = NModuleFrame::startTask(TaskId[drive], name.c_str(), DS402Thread, number))
+        if (const u32 error = RealTime::startModuleTask(TaskId[drive], name.c_str(), DS402Thread, number))
             return error;
     }
     return 0;
@@ -158,7 +160,7 @@ u32 initModule(void*)
 void closeModule()
 {
     for (int& slot : TaskId)
-        NModuleFrame::endTask(slot);
+        RealTime::endModuleTask(slot);
 }
 
 } // namespace NIEC61800_7_201

@@ -1,7 +1,7 @@
 // The data image of the Profibus option.
 #include "profibus.h"
 
-#include "moduleframe.h"
+#include "errorcodes.h"
 #include "objectwriter.h"
 #include "startstop.h"
 
@@ -31,8 +31,7 @@ static_assert(NShMem::isSound(objects, sizeof(tsProfibus)));
 
 u32 initModule(void*)
 {
-    pPB = NModuleFrame::findClearedBlock<tsProfibus>(NShMem::eBlock_Profibus);
-    if (pPB == nullptr)
+    if (!NShMem::mapCleared(pPB, NShMem::eBlock_Profibus))
         return eERR_ShmNotFound;
     StartStop::QueueShutDownFunction(closeModule, "PROFI");
     return 0;

@@ -3,8 +3,9 @@
 
 #include "CParamReader.h"
 #include "commandline.h"
+#include "errorcodes.h"
 #include "log.h"
-#include "moduleframe.h"
+#include "moduletasks.h"
 #include "objectwriter.h"
 #include "startstop.h"
 #include "target.h"
@@ -21,22 +22,20 @@ namespace {
 constexpr u64 cDebugSetup = 1 << 4;
 constexpr u64 cDebugTasks = 1 << 5;
 
-struct tsScore {
-    u8 unused[NShMem::blockSize(NShMem::eBlock_Score)];
-};
 constexpr NShMem::Row objects[] = { NShMem::group("SCORE"), NShMem::end() };
 
 void DriveThread(void* drive)
 {
     Log::trace(cDebugTasks, "\n  ... SCORE. starting task for drive: %x\n", *static_cast<u32*>(drive));
-    NModuleFrame::idleForever();
+    RealTime::idleForever();
 }
 
 } // namespace
 
 u32 initModule(void*)
 {
-    if (NModuleFrame::findClearedBlock<tsScore>(NShMem::eBlock_Score) == nullptr)
+    void* block = nullptr;
+    if (!NShMem::mapCleared(block, NShMem::eBlock_Score))
         return eERR_ShmNotFound;
     StartStop::QueueShutDownFunction(closeModule, "SCORE");
     loadParameter(); // the default will do

@@ -3,9 +3,11 @@
 
 #include "CParamReader.h"
 #include "commandline.h"
+#include "errorcodes.h"
 #include "log.h"
-#include "moduleframe.h"
+#include "moduletasks.h"
 #include "objectwriter.h"
+#include "shmem.h"
 #include "startstop.h"
 
 namespace {
@@ -33,13 +35,12 @@ u32 loadParameter(const Skeleton& module)
 
 u32 start(Skeleton& module, void (*closeModule)())
 {
-    void* block = NShMem::findBlock(module.block);
-    if (block == nullptr)
+    u32* firstWord = nullptr;
+    if (!NShMem::mapCleared(firstWord, module.block))
         return eERR_ShmNotFound;
-    std::memset(block, 0, NShMem::blockSize(module.block));
     StartStop::QueueShutDownFunction(closeModule, module.name);
-    *static_cast<u32*>(block) = loadParameter(module);
-    return NModuleFrame::startTask(module.taskSlot, module.name, NModuleFrame::idleForever);
+    *firstWord = loadParameter(module);
+    return RealTime::startModuleTask(module.taskSlot, module.name, RealTime::idleForever);
 }
 
 // All three objects are the first word.
@@ -69,7 +70,7 @@ u32 NOEM::initModule(void*)
 
 void NOEM::closeModule()
 {
-    NModuleFrame::endTask(oem.taskSlot);
+    RealTime::endModuleTask(oem.taskSlot);
 }
 
 u32 NOEM::writeObjectDictionary(CCreateObjectDictionary*, u32 base)
@@ -85,7 +86,7 @@ u32 NCAN::initModule(void*)
 
 void NCAN::closeModule()
 {
-    NModuleFrame::endTask(can.taskSlot);
+    RealTime::endModuleTask(can.taskSlot);
 }
 
 u32 NCAN::writeObjectDictionary(CCreateObjectDictionary*, u32 base)

@@ -5,20 +5,7 @@
 #include "errorcodes.h"
 #include "shmem.h"
 
-#include <cstring>
-
 namespace TG {
-
-// The pointer stays null when there is no such block.
-template<typename Record>
-bool mapCleared(Record*& record, NShMem::EBlock id)
-{
-    record = static_cast<Record*>(NShMem::findBlock(id));
-    if (record == nullptr)
-        return false;
-    std::memset(static_cast<void*>(record), 0, NShMem::blockSize(id));
-    return true;
-}
 
 // factors.cpp
 u32 Block17_Factors();

@@ -261,7 +261,7 @@ void startRecord(u16 drive)
 
 u32 Block05_DrivesConfig()
 {
-    if (!mapCleared(psDrivesConfig, NShMem::eBlock_DrivesConfig))
+    if (!NShMem::mapCleared(psDrivesConfig, NShMem::eBlock_DrivesConfig))
         return eERR_ShmNotFound;
     const u16 drives = configuredDrives(&tsMachineConfig::VX2_Drives);
     CParamReader reader(pcParamFile, QString());
@@ -281,7 +281,7 @@ u32 Block05_DrivesConfig()
 u32 Block09_DrivesInitData()
 {
     // Without the factors, defaults would go into the file in the wrong units.
-    if (!mapCleared(psDrivesInitData, NShMem::eBlock_DrivesInit) || psUnits == nullptr)
+    if (!NShMem::mapCleared(psDrivesInitData, NShMem::eBlock_DrivesInit) || psUnits == nullptr)
         return eERR_ShmNotFound;
     u32 result = 0;
     for (u16 drive = 0; drive < configuredDrives(&tsMachineConfig::TotalDrives); ++drive)
@@ -297,7 +297,7 @@ u32 Block13_DrivesData()
         getDrivePointers(drive).pDriveOutImage = &unconnected[drive].out;
         getDrivePointers(drive).pDriveInImage = &unconnected[drive].in;
     }
-    if (!mapCleared(psDrivesData, NShMem::eBlock_DrivesActual))
+    if (!NShMem::mapCleared(psDrivesData, NShMem::eBlock_DrivesActual))
         return eERR_ShmNotFound;
     if (psMachineData == nullptr || psDrivesConfig == nullptr || psDrivesInitData == nullptr)
         return eERR_ShmNotFound;

@@ -80,10 +80,9 @@ void getErrorText(int code, char* buffer, int size)
 
 u32 initModule(void*)
 {
-    auto* block = static_cast<tsErrorBlock*>(NShMem::findBlock(NShMem::eBlock_ErrorText));
-    if (block == nullptr)
+    tsErrorBlock* block = nullptr;
+    if (!NShMem::mapCleared(block, NShMem::eBlock_ErrorText))
         return eERR_ShmNotFound;
-    std::memset(block, 0, sizeof *block);
     block->Version = cVersion;
     std::memcpy(block->Block, ErrorText, sizeof ErrorText);
     return 0;

@@ -66,7 +66,7 @@ void readUnit(CParamReader& reader, tsUnitTable& table, u32 number)
 
 u32 Block17_Factors()
 {
-    if (!mapCleared(psUnits, NShMem::eBlock_Factors))
+    if (!NShMem::mapCleared(psUnits, NShMem::eBlock_Factors))
         return eERR_ShmNotFound;
     CParamReader reader(pcParamFile, QString());
     for (int drive = 0; drive < cMaxDrives; ++drive) {

@@ -85,7 +85,7 @@ void readPowerInit(CParamReader& reader, const tsUnitTable& units, tsPowerInitDa
 
 u32 Block04_UnitConfig()
 {
-    if (!mapCleared(psUnitConfig, NShMem::eBlock_UnitConfig))
+    if (!NShMem::mapCleared(psUnitConfig, NShMem::eBlock_UnitConfig))
         return eERR_ShmNotFound;
     tsUnitConfig& unit = *psUnitConfig;
     CParamReader reader(pcParamFile, QStringLiteral("UNIT_CONFIG"));
@@ -105,7 +105,7 @@ u32 Block04_UnitConfig()
 
 u32 Block14_PowerConfig()
 {
-    if (!mapCleared(psPowerConfig, NShMem::eBlock_PowerConfig))
+    if (!NShMem::mapCleared(psPowerConfig, NShMem::eBlock_PowerConfig))
         return eERR_ShmNotFound;
     tsPowerConfig& config = *psPowerConfig;
     CParamReader reader(pcParamFile, QStringLiteral("POWER_CONFIG"));
@@ -144,7 +144,7 @@ u32 Block14_PowerConfig()
 u32 Block15_PowerInitData()
 {
     // Without the factors, defaults would go into the file in the wrong units.
-    if (!mapCleared(psPowerInitData, NShMem::eBlock_PowerInit) || psUnits == nullptr)
+    if (!NShMem::mapCleared(psPowerInitData, NShMem::eBlock_PowerInit) || psUnits == nullptr)
         return eERR_ShmNotFound;
     CParamReader reader(pcParamFile, QStringLiteral("POWER_INIT"));
     readPowerInit(reader, psUnits[0], *psPowerInitData);

@@ -3,6 +3,7 @@
 
 #include "NTypes.h"
 
+#include <cstring>
 #include <iterator>
 
 namespace NShMem {
@@ -110,5 +111,22 @@ constexpr u32 blockSize(u32 id) // 0: no such block
 // The address of a block of "GLOBAL" in this process. Null when the area or the block is missing, or smaller than
 // the table says. Blocks stay mapped until the process ends.
 void* findBlock(u32 id);
+
+// The same as the record, or the first of the records, that it holds.
+template<typename Record>
+Record* findBlock(u32 id)
+{
+    return static_cast<Record*>(findBlock(id));
+}
+
+// How a module begins: the whole block is set to 0. False, and a null pointer, when it isn't found.
+template<typename Record>
+bool mapCleared(Record*& record, EBlock id)
+{
+    record = findBlock<Record>(id);
+    if (record != nullptr)
+        std::memset(static_cast<void*>(record), 0, blockSize(id));
+    return record != nullptr;
+}
 
 } // namespace NShMem

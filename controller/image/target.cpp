@@ -52,7 +52,7 @@ constexpr u32 cHostsUseSemaphors = 1; // bit 0 of the feature set
 
 u32 Block00_ObjectDictionary()
 {
-    if (!mapCleared(psDictionaryData, NShMem::eBlock_Dictionary))
+    if (!NShMem::mapCleared(psDictionaryData, NShMem::eBlock_Dictionary))
         return eERR_ShmNotFound;
     psDictionaryData->eO0001_objDictVersion = cDictionaryVersion;
     CStr::toUtf16(QStringLiteral("BRENNA_OBJECT_DICTIONARY"), psDictionaryData->eO0002_objDictName,
@@ -63,7 +63,7 @@ u32 Block00_ObjectDictionary()
 
 u32 Block03_MachineConfig()
 {
-    if (!mapCleared(psMachineConfig, NShMem::eBlock_MachineConfig))
+    if (!NShMem::mapCleared(psMachineConfig, NShMem::eBlock_MachineConfig))
         return eERR_ShmNotFound;
     tsMachineConfig& config = *psMachineConfig;
     CParamReader reader(pcParamFile, QStringLiteral("MACHINE_CONFIG"));
@@ -80,7 +80,7 @@ u32 Block03_MachineConfig()
 
 u32 Block11_MachineData()
 {
-    if (!mapCleared(psMachineData, NShMem::eBlock_MachineActual))
+    if (!NShMem::mapCleared(psMachineData, NShMem::eBlock_MachineActual))
         return eERR_ShmNotFound;
     tsMachineData& data = *psMachineData;
     if (psMachineConfig != nullptr) {
@@ -98,7 +98,7 @@ u32 Block11_MachineData()
 template<auto& record, NShMem::EBlock id>
 u32 clear()
 {
-    return mapCleared(record, id) ? 0 : u32 { eERR_ShmNotFound };
+    return NShMem::mapCleared(record, id) ? 0 : u32 { eERR_ShmNotFound };
 }
 
 // In this order: later blocks use what earlier ones have loaded.

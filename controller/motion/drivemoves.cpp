@@ -7,6 +7,7 @@
 #include "jlunits.h"
 #include "log.h"
 #include "mathematics.h"
+#include "moduletasks.h"
 #include "pg.h"
 #include "ramp.h"
 #include "realtime.h"
@@ -79,8 +80,7 @@ u32 launchPositioning(tsDriveData& data, i64 target, i64 velocity)
     if (const u32 error = plan(data, target, velocity))
         return error;
     forceCommand(data, SG::eCmd_Pos);
-    while (data.sg_cmd == SG::eCmd_Pos)
-        RealTime::RT_waitNextNRTCycle();
+    RealTime::waitUntil([&] { return data.sg_cmd != SG::eCmd_Pos; });
     return 0;
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 u32 checkSlave(u16 master, u16 slave)
 {
-    Log::trace(cTrace, "\nI: DRIVE.Homing, cal gantry axis, Master; %d, Slave: %d", master, slave);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, cal gantry axis, Master; %d, Slave: %d", master, slave);
     if (const u32 error = DCMD_testStartCondition(slave, eStart_Move, false))
         return error;
     const tsDriveData& data = *getDriveDataPointer(slave);
@@ -26,7 +26,7 @@ u32 checkSlave(u16 master, u16 slave)
 void traceActualPosition(const HomingAxis& axis)
 {
     const i64 position = axis.masterData().s_act_0;
-    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). actual_position: %d, 0x%llx", axis.master,
+    Log::trace(cDebugInformation, "\nDCMD_CalAbsolute(%d). actual_position: %d, 0x%llx", axis.master,
                static_cast<i32>(wholeIncrements(position)), position);
 }
 
@@ -43,31 +43,31 @@ void waitUntilSettled(int drive)
 u32 calibrateAbsolute(const HomingAxis& axis)
 {
     const int drive = axis.master;
-    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d)", drive);
+    Log::trace(cDebugInformation, "\nDCMD_CalAbsolute(%d)", drive);
     waitUntilSettled(drive);
     traceActualPosition(axis);
 
     i32 armed = 1;
     if (NVX2::setVX2Object(drive, eVX2_Latch, 1) == 0) {
-        waitCycles();
+        RT_waitNextNRTCycle();
         NVX2::getVX2Object(drive, eVX2_Latch, armed);
     }
     if ((armed & 1) != 0) {
-        Log::trace(cErrorLine, "\nDCMD_CalAbsolute(%d). error! could not read zero pulse position", drive);
+        Log::trace(cDebugErrors, "\nDCMD_CalAbsolute(%d). error! could not read zero pulse position", drive);
         return eE2_Feedback;
     }
     i32 absolute = 0;
     const u32 error = NVX2::getVX2Object(drive, eVX2_LatchedPosition, absolute);
-    Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). zero-pulse-position: %d, 0x%x", drive, absolute, absolute);
+    Log::trace(cDebugInformation, "\nDCMD_CalAbsolute(%d). zero-pulse-position: %d, 0x%x", drive, absolute, absolute);
 
     const i64 toEncoder = absolute * cIncrement - axis.masterData().s_act_0;
     for (const i64 adjust : { toEncoder, toEncoder + HomingAxis::configuredReference(axis.master) }) {
-        Log::trace(cTrace, "\nDCMD_CalAbsolute(%d). adjust_position: %d, 0x%llx", drive,
+        Log::trace(cDebugInformation, "\nDCMD_CalAbsolute(%d). adjust_position: %d, 0x%llx", drive,
                    static_cast<i32>(wholeIncrements(adjust)), adjust);
     }
     if (error == 0)
         axis.setReference(-toEncoder); // where the encoder counts 0
-    waitCycles();
+    RT_waitNextNRTCycle();
     traceActualPosition(axis);
     return error;
 }
@@ -118,7 +118,7 @@ private:
 // 0 when the switch shows `pressed`, else why the drive won't get there.
 u32 waitForSwitch(int drive, u64 limitSwitch, bool pressed)
 {
-    for (;; waitCycles()) {
+    for (;; RT_waitNextNRTCycle()) {
         if (DCMD_isFlagSet(drive, limitSwitch) == pressed)
             return 0;
         if (const u32 error = DCMD_isBusy(drive))
@@ -146,7 +146,7 @@ u32 DCMD_doHoming(int drive, int, i64)
 
     const u32 result = runMethod(axis);
     axis.setFlag(cDFR_IsCalibrated, result == 0);
-    Log::trace(cTrace, "\nI: DRIVE.Home End, Result: 0x%x", result);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Home End, Result: 0x%x", result);
     return result;
 }
 
@@ -178,7 +178,7 @@ u32 DCMD_movetoLimitSwitch_VX3(int drive, i64 velocity)
         DCMD_doMove(drive, 0);
         DCMD_waitSpeedZero(drive);
         const u32 result = DCMD_doHold(drive);
-        waitCycles();
+        RT_waitNextNRTCycle();
         HomingAxis { static_cast<u16>(drive), static_cast<u16>(drive) }.setReference(released);
         return result;
     });

@@ -12,8 +12,9 @@
 
 namespace DV {
 
-constexpr u64 cTrace = NCmdLine::cDebugInformation;
-constexpr u64 cErrorLine = NCmdLine::cDebugErrors;
+using NCmdLine::cDebugErrors;
+using NCmdLine::cDebugInformation;
+using RealTime::RT_waitNextNRTCycle;
 
 // One drive, or a coupled gantry. Its numbers have been checked.
 struct HomingAxis {
@@ -35,12 +36,6 @@ struct HomingAxis {
     // The position that the reference point of a drive gets.
     static i64 configuredReference(u16 drive) { return TG::getDriveInitDataPointer(drive)->cal_ReferenceOffset; }
 };
-
-inline void waitCycles(int cycles = 1)
-{
-    for (int i = 0; i < cycles; ++i)
-        RealTime::RT_waitNextNRTCycle();
-}
 
 enum class Goal { LimitSwitch, ZeroPulse, Cam };
 

@@ -28,7 +28,7 @@ double inUserUnits(u16 drive, i64 position)
 
 void tracePhase(const HomingAxis& axis, int phase)
 {
-    Log::trace(cTrace,
+    Log::trace(cDebugInformation,
                "\nI: DRIVE.Homing, Drive: %d ********** Phase-%d *********************************************, ",
                axis.master, phase);
 }
@@ -36,7 +36,7 @@ void tracePhase(const HomingAxis& axis, int phase)
 // Afterwards the master's positions are those that its encoder counts.
 u32 beginSearch(const HomingAxis& axis, bool zeroPulse)
 {
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, ZP: %d", axis.master, zeroPulse);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, ZP: %d", axis.master, zeroPulse);
     if (const u32 error = axis.masterData().DriveError)
         return error;
     SG::shiftPositions(axis.master, axis.slave, axis.masterData().cal_ReferenceOffset);
@@ -61,22 +61,22 @@ u32 measureEdge(int number, u16 drive, u16 latchDrive, i64 speed, i64 edge, i64 
 {
     tsDriveData& data = *getDriveDataPointer(drive);
     tsDriveData& latch = *getDriveDataPointer(latchDrive);
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Goto Start_%d: %8.3f", number, inUserUnits(drive, edge + away));
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto Start_%d: %8.3f", number, inUserUnits(drive, edge + away));
     if (error == 0)
         error = DCMD_goPosition(drive, edge + away, speed);
     data.test_3 = 2 + 2 * number;
-    waitCycles();
+    RT_waitNextNRTCycle();
     clearFlag(latch, cDFR_Latched_P);
 
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Goto End_%d: %8.3f", number, inUserUnits(drive, edge - away));
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto End_%d: %8.3f", number, inUserUnits(drive, edge - away));
     if (error == 0)
         error = DCMD_goPosition(drive, edge - away, cCreepVelocity);
     data.test_3 = 3 + 2 * number;
     position = latch.s_latched_P;
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Pos_%d: %8.3f", number, inUserUnits(drive, position));
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Pos_%d: %8.3f", number, inUserUnits(drive, position));
     if (hasFlag(latch, cDFR_Latched_P))
         return error;
-    Log::trace(cErrorLine, "\nDCMD_doNokHoming. No Edge_%d detected", number);
+    Log::trace(cDebugErrors, "\nDCMD_doNokHoming. No Edge_%d detected", number);
     return eERR_CamNoEdge;
 }
 
@@ -85,8 +85,8 @@ u32 DCMD_doNokHoming(u16 drive, u16 latchDrive, i64 velocity, i64& cam)
 {
     tsDriveData& data = *getDriveDataPointer(drive);
     const i64 speed = magnitude(velocity);
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Velocity: %lld", velocity);
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Delta: %8.3f", inUserUnits(drive, speed * cRunUp));
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Velocity: %lld", velocity);
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Delta: %8.3f", inUserUnits(drive, speed * cRunUp));
     data.test_3 = 1;
 
     const i64 nearEdge = getDriveDataPointer(latchDrive)->s_latched_P;
@@ -96,9 +96,10 @@ u32 DCMD_doNokHoming(u16 drive, u16 latchDrive, i64 velocity, i64& cam)
     error = measureEdge(1, drive, latchDrive, speed, nearEdge, -velocity * cRunUp, error, edges[1]);
 
     cam = static_cast<i64>((i128 { edges[0] } + edges[1]) / 2);
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Nokkenposition: %8.3f", inUserUnits(drive, cam));
-    Log::trace(cTrace, "\nDCMD_doNokHoming. Nokkenweite: %8.3f", inUserUnits(drive, magnitude(edges[1] - edges[0])));
-    waitCycles();
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Nokkenposition: %8.3f", inUserUnits(drive, cam));
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Nokkenweite: %8.3f",
+               inUserUnits(drive, magnitude(edges[1] - edges[0])));
+    RT_waitNextNRTCycle();
     data.test_3 = 0;
     return error;
 }
@@ -106,20 +107,21 @@ u32 DCMD_doNokHoming(u16 drive, u16 latchDrive, i64 velocity, i64& cam)
 u32 crossCam(const HomingAxis& axis, i64 velocity)
 {
     u32 error = DCMD_homingSection_VX2(axis, -velocity, Goal::LimitSwitch).error;
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, section-0. Result: 0x%x", error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, section-0. Result: 0x%x", error);
     tracePhase(axis, 1);
     axis.setFlag(cDFR_Latched_N | cDFR_Latched_P, false);
     if (error == 0)
         error = DCMD_homingSection_VX2(axis, velocity, Goal::Cam).error;
 
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, section-1. Result: %x", error);
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, velocity: %d", static_cast<i32>(wholeIncrements(velocity)));
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, section-1. Result: %x", error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, velocity: %d",
+               static_cast<i32>(wholeIncrements(velocity)));
     int number = 0;
     for (const u16 drive : { axis.master, axis.slave }) {
         const tsDriveData& data = *getDriveDataPointer(drive);
-        Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, s_rise_%d: %8.3f", number,
+        Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, s_rise_%d: %8.3f", number,
                    inUserUnits(drive, data.s_latched_P));
-        Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, s_fall_%d: %8.3f", number++,
+        Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, s_fall_%d: %8.3f", number++,
                    inUserUnits(drive, data.s_latched_N));
         // The other limit switch came first. What is latched is left from some other time, and no place to go to.
         if (error == 0 && !DCMD_isFlagSet(drive, cDFR_Latched_N | cDFR_Latched_P))
@@ -135,18 +137,18 @@ u32 findAdjustment(const HomingAxis& axis, i64 camDistance, i64& adjustment)
     const i64 largest = getDriveInitDataPointer(axis.slave)->cal_MaximumAdjust;
     const i64 skew = reference + camDistance;
     const auto shown = [&](i64 position) { return inUserUnits(axis.master, position); };
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. InitiatorDifferrence: %8.3f mm, Max: %8.3f", shown(camDistance),
-               shown(largest));
-    Log::trace(cErrorLine, "\nDRIVE.MoveToLimitSwitch. SlaveCalOffset: %8.3f", shown(reference));
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. InitiatorDifferrence: %8.3f mm, Max: %8.3f",
+               shown(camDistance), shown(largest));
+    Log::trace(cDebugErrors, "\nDRIVE.MoveToLimitSwitch. SlaveCalOffset: %8.3f", shown(reference));
     axis.masterData().s_adjust = skew;
     if (reference == 0) {
-        Log::trace(cErrorLine, "\nDRIVE.MoveToLimitSwitch. No Adjustment. InitiatorDifferrence: %8.3f", shown(skew));
+        Log::trace(cDebugErrors, "\nDRIVE.MoveToLimitSwitch. No Adjustment. InitiatorDifferrence: %8.3f", shown(skew));
         return 0;
     }
     adjustment = skew;
     if (largest == 0 || magnitude(skew) <= largest)
         return 0;
-    Log::trace(cErrorLine, "\nDRIVE.MoveToLimitSwitch. InitiatorDifferrence too big: %8.3f, Max: %8.3f", shown(skew),
+    Log::trace(cDebugErrors, "\nDRIVE.MoveToLimitSwitch. InitiatorDifferrence too big: %8.3f, Max: %8.3f", shown(skew),
                shown(largest));
     return eERR_CamOffsetTooBig;
 }
@@ -156,25 +158,25 @@ u32 findAdjustment(const HomingAxis& axis, i64 camDistance, i64& adjustment)
 u32 squareGantry(const HomingAxis& axis, i64 velocity, i64 cam, u32 error)
 {
     const auto reach = [&](int marker) {
-        waitCycles();
+        RT_waitNextNRTCycle();
         axis.masterData().test_3 = marker;
     };
     i64 slaveCam = 0;
     i64 adjustment = 0;
     if (error == 0)
         error = DCMD_doNokHoming(axis.master, axis.slave, velocity, slaveCam);
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch, Find Slave Nok. Result: 0x%x", error);
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Find Slave Nok. Result: 0x%x", error);
     if (error == 0)
         error = findAdjustment(axis, slaveCam - cam, adjustment);
 
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch, Gantry off");
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Gantry off");
     axis.masterData().test_3 = 10;
     if (error == 0)
         error = DCMD_setGantryMode(eGantry_Release, axis.master, axis.slave);
     reach(11);
     reach(12);
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. Adjust Positions");
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. CalOffM: %lld, CalOffS: %lld, Diff: %lf",
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Adjust Positions");
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. CalOffM: %lld, CalOffS: %lld, Diff: %lf",
                HomingAxis::configuredReference(axis.master), HomingAxis::configuredReference(axis.slave),
                inUserUnits(axis.master, adjustment));
     if (error == 0) {
@@ -185,13 +187,13 @@ u32 squareGantry(const HomingAxis& axis, i64 velocity, i64 cam, u32 error)
     reach(14);
     if (error == 0)
         error = DCMD_goPosition(axis.slave, axis.masterData().sg_s_out, magnitude(velocity));
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. Go Slave Position. Result: 0x%x", error);
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Go Slave Position. Result: 0x%x", error);
 
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. Gantry on");
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Gantry on");
     reach(15);
     if (error == 0)
         error = DCMD_setGantryMode(eGantry_Couple, axis.master, axis.slave);
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch. Set Gantry On. Result: 0x%x", error);
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Set Gantry On. Result: 0x%x", error);
     reach(16);
     return error;
 }
@@ -203,7 +205,7 @@ u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPu
     if (const u32 error = beginSearch(axis, zeroPulseFirst))
         return error;
     SectionResult found = DCMD_homingSection_VX2(axis, -velocity, zeroPulseFirst ? Goal::ZeroPulse : Goal::LimitSwitch);
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, section-0. Result: %x", found.error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, section-0. Result: %x", found.error);
     tracePhase(axis, 1);
     if (found.error == 0)
         found = DCMD_homingSection_VX2(axis, velocity, Goal::ZeroPulse);
@@ -211,13 +213,13 @@ u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPu
     u32 error = found.error;
     if (error == 0 && (!found.pulse || (axis.isGantry() && !found.slavePulse)))
         error = eERR_LimitSwitchN; // the other switch came first
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, section-1. Result: %x", error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, section-1. Result: %x", error);
     tracePhase(axis, 2);
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, section-2. Result: %x", error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, section-2. Result: %x", error);
     if (error == 0)
         error = DCMD_doHold(axis.master);
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, Hold. Result: 0x%x", error);
-    waitCycles();
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, Hold. Result: 0x%x", error);
+    RT_waitNextNRTCycle();
 
     const i64 pulse = found.pulse.value_or(0) * cIncrement;
     const i64 slavePulse = found.slavePulse.value_or(0) * cIncrement;
@@ -227,8 +229,8 @@ u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPu
         axis.setReference(pulse);
     if (error == 0 && axis.isGantry())
         measureSlave(axis, pulse, slavePulse);
-    Log::trace(cTrace, "\nI: DRIVE.MoveToLimitSwitch, Set Reference. Result: 0x%x", error);
-    waitCycles();
+    Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, Set Reference. Result: 0x%x", error);
+    RT_waitNextNRTCycle();
     return error;
 }
 
@@ -240,18 +242,18 @@ u32 DCMD_movetoLimitSwitchNok_VX2(const HomingAxis& axis, i64 velocity)
     if (error == 0)
         error = DCMD_doHold(axis.master);
     axis.setFlag(cDFR_IsCalibrated, error == 0); // the positionings of the measurement ask for it
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch, Hold. Result: 0x%x", error);
-    waitCycles();
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Hold. Result: 0x%x", error);
+    RT_waitNextNRTCycle();
 
     i64 cam = 0;
     if (error == 0)
         error = DCMD_doNokHoming(axis.master, axis.master, velocity, cam);
-    Log::trace(cTrace, "\nDRIVE.MoveToLimitSwitch, Find Master Nok. Result: 0x%x", error);
+    Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Find Master Nok. Result: 0x%x", error);
     if (axis.isGantry())
         error = squareGantry(axis, velocity, cam, error);
     else if (error == 0)
         axis.setReference(cam);
-    waitCycles();
+    RT_waitNextNRTCycle();
     return error;
 }
 

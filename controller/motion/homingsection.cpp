@@ -64,9 +64,9 @@ u32 whyStopped(u16 drive, bool isMaster)
         return 0;
     const u32 reason = error != 0 ? error : u32 { eERR_LimitSwitchN };
     if (isMaster && error != 0)
-        Log::trace(cErrorLine, "\nnach get err 0x%x", reason);
+        Log::trace(cDebugErrors, "\nnach get err 0x%x", reason);
     if (isMaster)
-        Log::trace(cErrorLine, "\nnach get flags 0x%x", reason);
+        Log::trace(cDebugErrors, "\nnach get flags 0x%x", reason);
     return reason;
 }
 
@@ -101,10 +101,10 @@ SectionResult Section::run(i64 velocity)
     if (const u32 error = start(velocity))
         result = error;
     while (!result) {
-        waitCycles();
+        RT_waitNextNRTCycle();
         result = watch();
     }
-    Log::trace(cTrace, "\nI: DRIVE.Homing, section finished: 0x%x, toggle", *result);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, section finished: 0x%x, toggle", *result);
     mResult.error = *result;
     return mResult;
 }
@@ -113,9 +113,9 @@ u32 Section::start(i64 velocity)
 {
     const int drive = mAxis.master;
     u32 error = clearAndCheck(mAxis.master);
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, ready to move: 0x%x", drive, error);
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, Gantry: %d, ZPulse: %d toggle", drive, mAxis.isGantry(),
-               mGoal == Goal::ZeroPulse);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, ready to move: 0x%x", drive, error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, Gantry: %d, ZPulse: %d toggle", drive,
+               mAxis.isGantry(), mGoal == Goal::ZeroPulse);
     if (error == 0)
         error = armLatch(mAxis.master);
     if (error == 0 && mAxis.isGantry())
@@ -123,11 +123,11 @@ u32 Section::start(i64 velocity)
     if (error == 0 && mAxis.isGantry())
         error = armLatch(mAxis.slave);
 
-    Log::trace(cTrace, "\nI: DRIVE. Start move: %x", error);
+    Log::trace(cDebugInformation, "\nI: DRIVE. Start move: %x", error);
     if (error == 0)
         error = DCMD_doMove(drive, velocity);
     Log::trace(NCmdLine::cDebugMoves, "\nDCMD_homingSection_VX2-2. result: %d", error);
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, start move: %d", drive, error);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, start move: %d", drive, error);
     return error;
 }
 
@@ -136,8 +136,8 @@ std::optional<u32> Section::watch()
     if (const u32 reason = interruption())
         return holdWhereItIs(reason);
     if (const u32 error = mGoal == Goal::ZeroPulse ? lookForZeroPulse() : 0) {
-        Log::trace(cErrorLine, "\nnach zpulse 0x%x", error);
-        Log::trace(cErrorLine, "\nvor busy 0x%x", error);
+        Log::trace(cDebugErrors, "\nnach zpulse 0x%x", error);
+        Log::trace(cDebugErrors, "\nvor busy 0x%x", error);
         return giveUp(error);
     }
     if (hasFound())
@@ -156,7 +156,7 @@ u32 Section::interruption() const
 {
     if (const u32 canceled = DCMD_isCancel(mAxis.master)) {
         for (const char* step : { "cancel", "get err", "get flags" })
-            Log::trace(cErrorLine, "\nnach %s 0x%x", step, canceled);
+            Log::trace(cDebugErrors, "\nnach %s 0x%x", step, canceled);
         return canceled;
     }
     const u32 reason = whyStopped(mAxis.master, true);
@@ -174,11 +174,11 @@ u32 Section::lookForZeroPulse()
         return 0;
     mIsArmed = true;
     if (!mAxis.isGantry()) {
-        Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, no limit switch, enable z-pulse.", mAxis.master);
+        Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, no limit switch, enable z-pulse.", mAxis.master);
         return armLatch(mAxis.master);
     }
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Drive: %d, Slave: %d, no limit switches, enable z-pulses.", mAxis.master,
-               mAxis.slave);
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Drive: %d, Slave: %d, no limit switches, enable z-pulses.",
+               mAxis.master, mAxis.slave);
     const u32 error = armLatch(mAxis.slave);
     return error != 0 ? error : armLatch(mAxis.master);
 }
@@ -195,10 +195,10 @@ bool Section::hasFound() const
 u32 Section::finish() const
 {
     if (mResult.pulse)
-        Log::trace(cTrace, "\nI: DRIVE.Homing, Latch-Position: %d, result: 0x%x", *mResult.pulse, 0);
+        Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Latch-Position: %d, result: 0x%x", *mResult.pulse, 0);
     u32 error = DCMD_doStop(mAxis.master, eStop_Standard);
-    waitCycles();
-    Log::trace(cTrace, "\nI: DRIVE.Homing, wait zero speed");
+    RT_waitNextNRTCycle();
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, wait zero speed");
     if (error == 0)
         error = DCMD_waitSpeedZero(mAxis.master);
     return error == 0 && mAxis.isGantry() ? DCMD_getError(mAxis.slave) : error; // no guard runs during a stop
@@ -207,10 +207,10 @@ u32 Section::finish() const
 u32 Section::giveUp(u32 error) const
 {
     DCMD_doStop(mAxis.master, eStop_Standard);
-    waitCycles();
+    RT_waitNextNRTCycle();
     DCMD_waitStopped(mAxis.master);
-    Log::trace(cErrorLine, "\nnach busy 0x%x, 0x%x", error, DCMD_getError(mAxis.master));
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Busy-Result: 0x%x", error);
+    Log::trace(cDebugErrors, "\nnach busy 0x%x, 0x%x", error, DCMD_getError(mAxis.master));
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Busy-Result: 0x%x", error);
     return error;
 }
 
@@ -218,14 +218,14 @@ u32 Section::holdWhereItIs(u32 reason) const
 {
     SG::stopActualPosition(mAxis.master, true);
     SG::stopActualPosition(mAxis.slave, true);
-    Log::trace(cTrace, "\nI: DRIVE.Homing, Endschalter gefunden");
-    waitCycles();
+    Log::trace(cDebugInformation, "\nI: DRIVE.Homing, Endschalter gefunden");
+    RT_waitNextNRTCycle();
 
     u32 result = reason;
     if (isLimitSwitch(reason)) {
         result = DCMD_clearError(mAxis.master);
         if (result != 0)
-            Log::trace(cErrorLine, "\nnach clear err 0x%x", result);
+            Log::trace(cDebugErrors, "\nnach clear err 0x%x", result);
         if (mAxis.isGantry())
             result = DCMD_clearError(mAxis.slave);
     }
@@ -235,10 +235,10 @@ u32 Section::holdWhereItIs(u32 reason) const
     if (reason == eERR_CommandCanceled)
         DCMD_doStop(mAxis.master, eStop_Standard);
 
-    waitCycles();
+    RT_waitNextNRTCycle();
     NDriveStateMachine::doEnableInterpolation(mAxis.master);
     NDriveStateMachine::doEnableInterpolation(mAxis.slave);
-    waitCycles();
+    RT_waitNextNRTCycle();
     return result;
 }
 

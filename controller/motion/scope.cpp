@@ -279,7 +279,7 @@ void doRealTime()
 
 u32 initModule(void*)
 {
-    block = static_cast<tsScopeBlock*>(NShMem::findBlock(NShMem::eBlock_Scope));
+    block = NShMem::findBlock<tsScopeBlock>(NShMem::eBlock_Scope);
     if (block == nullptr)
         return eERR_ShmNotFound;
     initScopeStructure();

@@ -11,6 +11,7 @@
 #include "errorcodes.h"
 #include "log.h"
 #include "mathematics.h"
+#include "moduletasks.h"
 #include "realtime.h"
 #include "stagecycle.h"
 
@@ -114,9 +115,8 @@ void Lxc40Thread(void* itsDrive)
     clearRecords(drive);
 
     localsOf(drive).State = eS40_WaitMachineReady;
-    do
-        RealTime::RT_waitNextNRTCycle();
-    while (psMachineData->Paramized == 0);
+    RealTime::RT_waitNextNRTCycle();
+    RealTime::waitUntil([] { return psMachineData->Paramized != 0; });
     initialise(drive);
 
     localsOf(drive).State = eS40_WaitCmd;

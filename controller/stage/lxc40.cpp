@@ -22,10 +22,8 @@ constexpr u8 cUnscaled = 100; // percent
 
 u32 initModule(void*)
 {
-    psQN_Lxc40 = static_cast<tsLxc40*>(NShMem::findBlock(NShMem::eBlock_LXC40));
-    if (psQN_Lxc40 == nullptr)
+    if (!NShMem::mapCleared(psQN_Lxc40, NShMem::eBlock_LXC40))
         return eERR_ShmNotFound;
-    *psQN_Lxc40 = {};
     initMeander(psQN_Lxc40->ME);
     initJumpCut(psQN_Lxc40->JC);
     StartStop::QueueShutDownFunction(closeModule, "LXC40");

@@ -39,7 +39,7 @@ struct Order {
 void giveOrder(void* itsOrder)
 {
     const Order& order = *static_cast<const Order*>(itsOrder);
-    auto* program = static_cast<TG::tsProgramData*>(NShMem::findBlock(NShMem::eBlock_ProgramActual));
+    auto* program = NShMem::findBlock<TG::tsProgramData>(NShMem::eBlock_ProgramActual);
     rt_task_sleep(10 * cSecond);
     program->eO0A01_State = order.command;
     rt_task_sleep(2 * cSecond);
@@ -187,7 +187,7 @@ TEST_F(Controller, GivesTheOptionBoardItsTypePlateAndItsAddress)
     completeParameters();
     EXPECT_EQ(run({ "-pq2", "-tplate", "-id", "658188" }, { 5, 0 }), 77);
     EXPECT_THAT(printed, HasSubstr("(/bin/progEtherCatEeprom.sh -m 02:00:00:0a:0b:0c)"));
-    const auto* plate = static_cast<NTypePlate::tsTypePlate*>(NShMem::findBlock(NShMem::eBlock_TypePlate));
+    const auto* plate = NShMem::findBlock<NTypePlate::tsTypePlate>(NShMem::eBlock_TypePlate);
     EXPECT_EQ(plate->SerialNumber, 658188u);
     EXPECT_EQ(plate->NoOfDrives, 8u);
     EXPECT_EQ(u64 { plate->HWIdNo }, board_panel().serialNumber);
@@ -212,7 +212,7 @@ TEST_F(Controller, PublishesWhatRuns)
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     ASSERT_TRUE(file.setFileTime(QDateTime({ 2014, 3, 5 }, { 14, 7, 9 }), QFile::FileModificationTime));
     run({ "-forever", "-p", "user.xml", "-d", "1" }, { 1, 0 });
-    const auto& config = *static_cast<TG::tsProgramConfig*>(NShMem::findBlock(NShMem::eBlock_ProgramConfig));
+    const auto& config = *NShMem::findBlock<TG::tsProgramConfig>(NShMem::eBlock_ProgramConfig);
     EXPECT_STREQ(config.PROGRAM.FileName, "motionctl");
     EXPECT_STREQ(config.PROGRAM.Options, "-forever -d 1 ");
     EXPECT_EQ(config.PROGRAM.Version, 0x30003u);

@@ -15,6 +15,7 @@
 #include "dictionaryexport.h"
 #include "driveunits.h"
 #include "mainloop.h"
+#include "moduletasks.h"
 #include "startstop.h"
 #include "target.h"
 #include "z7tBoard.h"
@@ -150,6 +151,13 @@ inline u32 jumps()
     for (int slot = 0; slot < cBusSlots; ++slot)
         sum += board_drive(slot).jumps;
     return sum;
+}
+
+// Afterwards no module gets another task.
+inline void useUpTasks()
+{
+    for (int slot = 1; slot != 0;)
+        RealTime::startModuleTask(slot, ("filler" + std::to_string(slot)).c_str(), RealTime::idleForever);
 }
 
 // A call that waits, in a thread of its own, so that the test can do something meanwhile.

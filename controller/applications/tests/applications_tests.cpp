@@ -3,7 +3,6 @@
 #include "application.h"
 #include "drive.h"
 #include "errorcodes.h"
-#include "moduletasks.h"
 #include "nutrunner.h"
 #include "realtime.h"
 
@@ -483,9 +482,7 @@ TEST_F(Application, MovesNothingAfterAFailedHomingUntilTheNextOne)
 TEST_F(Application, DoesNotWaitForAHomingThatGotNoTask)
 {
     start(12);
-    const auto idle = [](void*) { RealTime::RT_sleepMS(1'000'000); };
-    for (int n = 0; RealTime::startModuleTask(std::to_string(n).c_str(), idle) != 0;)
-        ++n;
+    Machine::useUpTasks();
     pressStart();
     EXPECT_TRUE(runUntil([] { return app().State == eRun; }, 10));
 }

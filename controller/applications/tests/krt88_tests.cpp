@@ -3,7 +3,6 @@
 #include "drive.h"
 #include "errorcodes.h"
 #include "krt88drives.h"
-#include "moduletasks.h"
 #include "realtime.h"
 
 #include <gtest/gtest.h>
@@ -316,8 +315,6 @@ TEST_F(Cnc, ReadsTheFirstLayoutOfItsFile)
 TEST_F(Cnc, DoesNotStartWhenADriveGetsNoTask)
 {
     Machine::start();
-    const auto idle = [](void*) { RealTime::RT_sleepMS(1'000'000); };
-    for (int n = 0; RealTime::startModuleTask(std::to_string(n).c_str(), idle) != 0;)
-        ++n;
+    Machine::useUpTasks();
     EXPECT_EQ(initModule(nullptr), eERR_TaskCreate);
 }

@@ -19,7 +19,7 @@ constexpr u16 cTable = 411;
 
 tsVX2Block& block()
 {
-    return *static_cast<tsVX2Block*>(NShMem::findBlock(NShMem::eBlock_VX2));
+    return *NShMem::findBlock<tsVX2Block>(NShMem::eBlock_VX2);
 }
 
 // As another process does it, for drive 1.

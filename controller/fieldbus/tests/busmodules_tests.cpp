@@ -3,9 +3,9 @@
 #include "ProcessImageBlocks.h"
 #include "SimulatedMachine.h"
 #include "TestFiles.h"
+#include "errorcodes.h"
 #include "fieldbus.h"
 #include "iec61800_7_201.h"
-#include "moduleframe.h"
 #include "profibus.h"
 #include "score.h"
 #include "skeletons.h"
@@ -71,8 +71,7 @@ TEST(BusModules, NeedTheirMemoryAndClearIt)
 TEST(BusModules, DoNotStartWithoutRoomForTheirTasks)
 {
     Machine::start();
-    for (int slot = 1; slot != 0;)
-        NModuleFrame::startTask(slot, ("filler" + std::to_string(slot)).c_str(), NModuleFrame::idleForever);
+    Machine::useUpTasks();
     for (const auto start : { NFieldbus::initModule, NIEC61800_7_201::initModule, NScore::initModule,
                               NECatMaster::initModule, NCAN::initModule, NOEM::initModule })
         EXPECT_EQ(start(nullptr), eERR_TaskCreate);

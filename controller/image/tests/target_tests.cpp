@@ -76,7 +76,7 @@ TEST_F(ProcessImage, EndsTheThreadsThatUseItBeforeItCloses)
     const u16 threads = RealTime::getNoOfThreads();
     TG::closeModule();
     EXPECT_EQ(RealTime::getNoOfThreads(), threads - 1);
-    EXPECT_EQ(static_cast<TG::tsDictionaryData*>(NShMem::findBlock(0))->eO0000_objDictClass, 0u);
+    EXPECT_EQ(NShMem::findBlock<TG::tsDictionaryData>(0)->eO0000_objDictClass, 0u);
     RealTime::RT_sleepMS(10);
 }
 

@@ -26,7 +26,7 @@ struct Scope : testing::Test {
     {
         start();
         loadDictionary();
-        block = static_cast<tsScopeBlock*>(NShMem::findBlock(NShMem::eBlock_Scope));
+        block = NShMem::findBlock<tsScopeBlock>(NShMem::eBlock_Scope);
         block->command.CurveCount = 1;
         block->command.trigger = block->command.CURVES[0] = { cTest0, 0, 0, 0 };
     }

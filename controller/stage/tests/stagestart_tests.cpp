@@ -48,9 +48,7 @@ TEST_F(StageStart, GivesEveryServedDriveATaskOrFails)
     EXPECT_STREQ(RealTime::getNameOfThread(RealTime::getNoOfThreads() - 1), "DNC.2");
     EXPECT_FALSE(parameterFile().contains("DRIVE3"));
 
-    while (RealTime::RT_createThread(
-               "other", 10, false, false, [](void*) { RealTime::RT_sleepMS(1000); }, nullptr, false, true)
-           != 0) { }
+    Machine::useUpTasks();
     EXPECT_EQ(initModule(nullptr), u32 { eERR_TaskCreate });
 }
 

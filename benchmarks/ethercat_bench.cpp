@@ -10,9 +10,7 @@ constexpr int cRounds = 6; // of a second of each kind: the machine's mood chang
 
 bool startMachine()
 {
-    Machine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { 1 });
-    Machine::makeMemory();
-    Machine::completeParameters();
+    Machine::prepare({}, 1);
     NCmdLine::sCmdLine.bEthercatMaster = true;
     if (startModules() != 0)
         return false;

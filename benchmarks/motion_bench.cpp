@@ -76,9 +76,7 @@ bool startOscilloscope()
 
 bool startMachine()
 {
-    Machine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { cDrives });
-    Machine::makeMemory();
-    Machine::completeParameters();
+    Machine::prepare({}, cDrives);
     NCmdLine::sCmdLine.DebugLevel = 0;
     if (startModules() != 0)
         return false;

@@ -1,9 +1,8 @@
 // Loading the controller's 4,700 parameters next to what the XML parser and writer alone take on the same file.
 #include "CParamFile.h"
+#include "ProcessImageBlocks.h"
 #include "ProcessorTime.h"
-#include "shmem.h"
 #include "target.h"
-#include "z7tShm.h"
 
 #include <QDir>
 #include <QDomDocument>
@@ -22,9 +21,7 @@ const QString fileName = QStringLiteral("parameter.xml");
 void createMemory()
 {
     QDir().mkpath(CParamFile::path(true, QString()));
-    void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
-    for (const auto& block : NShMem::ShMemBlocks)
-        shmMu_allocBlock(global, block.id, block.size);
+    createBlocks(cNoBlock, 0);
 }
 
 // What the loading prints would bury the results.

@@ -1,4 +1,5 @@
 // The options of the controller, and where it has its name from.
+#include "Arguments.h"
 #include "commandline.h"
 #include "program.h"
 
@@ -16,12 +17,9 @@ const QString cSettings = "/QUILLON/conf/settings.7conf";
 
 const NCmdLine::tsCmdLine& read(std::vector<std::string> options)
 {
-    options.insert(options.begin(), "motionctl");
-    std::vector<char*> arguments;
-    for (std::string& option : options)
-        arguments.push_back(option.data());
+    Arguments arguments(std::move(options));
     u32 result = 0;
-    EXPECT_FALSE(executeCommandLine(static_cast<int>(arguments.size()), arguments.data(), result));
+    EXPECT_FALSE(executeCommandLine(arguments.argc(), arguments.argv(), result));
     return NCmdLine::sCmdLine;
 }
 

@@ -1,4 +1,5 @@
 // The whole controller on the simulated board: started, told something, and watched until it ends.
+#include "Arguments.h"
 #include "SimulatedMachine.h"
 #include "commandline.h"
 #include "mainloop.h"
@@ -67,12 +68,9 @@ struct Controller : testing::Test {
             rt_task_create(&host, "host", 0, 1, 0);
             rt_task_start(&host, giveOrder, &order);
         }
-        options.insert(options.begin(), "motionctl");
-        std::vector<char*> arguments;
-        for (std::string& option : options)
-            arguments.push_back(option.data());
+        Arguments arguments(std::move(options));
         testing::internal::CaptureStdout();
-        const int status = runController(static_cast<int>(arguments.size()), arguments.data());
+        const int status = runController(arguments.argc(), arguments.argv());
         rt_task_sleep(2 * cSecond); // the last messages are printed
         printed = testing::internal::GetCapturedStdout();
         return status;

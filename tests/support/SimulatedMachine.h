@@ -7,10 +7,12 @@
 //     ASSERT_TRUE(Machine::runUntil([] { return Machine::drive(0).DriveError != 0; }));
 #pragma once
 
+#include "Arguments.h"
 #include "CParamFile.h"
 #include "ICTargetOdict.h"
 #include "ICTargetOdictLoader.h"
 #include "Nz7FileNames.h"
+#include "ProcessImageBlocks.h"
 #include "commandline.h"
 #include "dictionaryexport.h"
 #include "driveunits.h"
@@ -47,9 +49,7 @@ inline void makeFolders()
 // What the set-up program does.
 inline void makeMemory(u32 driveBusBlocks = 4)
 {
-    void* global = shmMu_initialize(NShMem::cSHM_GlobalMemoryName, 1 << 20, 0);
-    for (const auto& block : NShMem::ShMemBlocks)
-        shmMu_allocBlock(global, block.id, block.size);
+    createBlocks(cNoBlock, 0);
     void* driveBus = shmMu_initialize(NShMem::cSHM_ZF4MemoryName, 1 << 15, 0);
     for (u32 id = 1; id <= driveBusBlocks; ++id)
         shmMu_allocBlock(driveBus, id, 4096);
@@ -103,17 +103,20 @@ inline void completeParameters()
     }
 }
 
-// Once in a test, with the options of motionctl. Afterwards the cycle runs, and the drives are switched off.
-inline void start(std::vector<std::string> options = {}, u16 drives = 4)
+// All that comes before the start of the modules. A benchmark goes on from here by itself, on the real clock.
+inline void prepare(std::vector<std::string> options, u16 drives)
 {
     setParameter("MACHINE_CONFIG", "VX2_Drives", drives);
     makeMemory();
-    options.insert(options.begin(), "motionctl");
-    std::vector<char*> arguments;
-    for (std::string& option : options)
-        arguments.push_back(option.data());
-    NCmdLine::readOptions(static_cast<int>(arguments.size()), arguments.data());
+    Arguments arguments(std::move(options));
+    NCmdLine::readOptions(arguments.argc(), arguments.argv());
     completeParameters();
+}
+
+// Once in a test, with the options of motionctl. Afterwards the cycle runs, and the drives are switched off.
+inline void start(std::vector<std::string> options = {}, u16 drives = 4)
+{
+    prepare(std::move(options), drives);
 
     rt_sim_drive_clock();
     if (const u32 error = startModules())

@@ -1,18 +1,12 @@
-// The table of all commands, and those that set up a drive or switch it.
+// The table of all commands: which function a code runs.
 #include "commands.h"
 
-#include "axiscompensation.h"
 #include "commandline.h"
-#include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
-#include "hostunits.h"
 #include "jobs.h"
 #include "log.h"
-#include "mathematics.h"
 #include "realtime.h"
-#include "sg.h"
-#include "vx2.h"
 
 #include <algorithm>
 
@@ -20,167 +14,9 @@ namespace NLxc40 {
 
 namespace {
 
-using NCmdLine::cDebugErrors;
 using NCmdLine::cDebugInformation;
 
 constexpr int cRefusalTime = 50; // ms
-constexpr i32 cOn = 1;           // of a coupling; all else is off
-constexpr i32 cDefaultGearPeriod = 0x10000;
-
-// --- Power, homing and faults ---
-
-u32 doHoming(const Command& command)
-{
-    const u32 result = Calibrate(command.drive, dataOf(command.drive).ParkPosition);
-    if (result == 0)
-        NVX2::setVX2Object(command.drive, eVX2_CompensationOn, u16 { 1 });
-    return result;
-}
-
-u32 doPowerOn(const Command& command)
-{
-    const u32 result = PQ2_turnOn(command.drive);
-    if (!gantrySlaveOf(command.drive))
-        setState(command.drive, eFLG_On); // after a failure the next cycle takes it back
-    return result;
-}
-
-u32 doPowerOff(const Command& command)
-{
-    return PQ2_turnOff(command.drive);
-}
-
-u32 resetFault(const Command& command)
-{
-    Log::trace(cDebugErrors, "\nCommand: Fault-Reset[%d]", command.drive);
-    const u8 slave = localsOf(command.drive).GantryAxisId;
-    const bool hasSlave = isServed(slave);
-    PQ2_clearFaults(static_cast<u16>(1 << command.drive | (hasSlave ? 1 << slave : 0)));
-    if (hasSlave)
-        localsOf(slave).FaultReactionDone = 0;
-    return 0;
-}
-
-// --- Settings ---
-
-u32 setPositionLimits(const Command& command)
-{
-    const std::optional<i64> lower = toPosition(command.drive, command.P1);
-    const std::optional<i64> upper = toPosition(command.drive, command.P2);
-    if (!lower || !upper)
-        return eERR_PositionOutOfLimits;
-    const u32 error = DV::DCMD_setLowerPositionLimit(command.drive, *lower);
-    return error != 0 ? error : DV::DCMD_setUpperPositionLimit(command.drive, *upper);
-}
-
-u32 setVelocity(const Command& command)
-{
-    return DV::DCMD_setTargetVelocity(command.drive, toVelocity(command.drive, command.P1));
-}
-
-u32 setAcceleration(const Command& command)
-{
-    const i64 acceleration = toAcceleration(command.drive, command.P1);
-    const u32 error = DV::DCMD_setAcceleration(command.drive, acceleration);
-    return error != 0 ? error : DV::DCMD_setDeceleration(command.drive, acceleration);
-}
-
-u32 setJerk(const Command& command)
-{
-    return DV::DCMD_setJerk(command.drive, toJerk(command.drive, command.P1));
-}
-
-u32 setPositionWindow(const Command& command)
-{
-    const std::optional<i64> size = toPosition(command.drive, command.P1);
-    return size ? DV::DCMD_setInPositionWindowSize(command.drive, *size) : u32 { eERR_PositionOutOfLimits };
-}
-
-// The set point goes with it, and so does the partner in a gantry: else a drive that is switched on would jump.
-void changeReference(u16 drive, i64 offset)
-{
-    const TG::tsDriveData& data = dataOf(drive);
-    const i64 shift = limited(i128 { data.cal_ReferenceOffset } - offset);
-    if (hasFlag(data, TG::cDFR_Gantry | TG::cDFR_GantryMaster))
-        SG::shiftPositions(data.gantry_MasterAxis, data.gantry_SlaveAxis, shift);
-    else
-        SG::shiftPositions(drive, shift);
-}
-
-u32 setCalOffset(const Command& command)
-{
-    const std::optional<i64> offset = toPosition(command.drive, command.P1);
-    if (!offset)
-        return eERR_PositionOutOfLimits;
-    TG::getDriveInitDataPointer(command.drive)->cal_ReferenceOffset = *offset;
-    changeReference(command.drive, *offset);
-    Log::trace(cDebugInformation, "\neCMD_setCalOffset: Drive: %x, P1: %d, Value: %lld\n", command.drive, command.P1,
-               *offset);
-    return 0;
-}
-
-u32 setScannerFrequency(const Command& command)
-{
-    const double kilohertz = InitPar[command.drive].F_Scanner = command.P1 / 1000.0;
-    Log::trace(cDebugInformation, "\neCMD_setScannerFreqMax: Drive: %x, Freq: %lf kHz\n", command.drive, kilohertz);
-    return 0;
-}
-
-u32 setFocusLimits(const Command& command)
-{
-    if (command.P0 == 0) { // the only set of parameters
-        psQN_Lxc40->FOCUS_CORR_MIN = command.P1;
-        psQN_Lxc40->FOCUS_CORR_MAX = command.P2;
-    }
-    return 0;
-}
-
-u32 transferCompensationTable(const Command& command)
-{
-    const bool isWrite = command.P1 != 0;
-    Log::trace(cDebugInformation, "\neCMD_RdWrCompensationTable (%s): Drive: %x\n", isWrite ? "write" : "read",
-               command.drive);
-    if (!isWrite) {
-        psQN_Lxc40->CompensationTable = InitPar[command.drive].CompensationTable;
-        return 0;
-    }
-    InitPar[command.drive].CompensationTable = psQN_Lxc40->CompensationTable;
-    return loadCompensationTable(command.drive);
-}
-
-// --- Couplings ---
-
-// Only names the pair: switching on or homing couples it.
-u32 setGantryMode(const Command& command)
-{
-    const u16 master = command.drive, slave = command.P0;
-    const bool on = command.P1 == cOn;
-    if (!isServed(slave) || (on && slave == master))
-        return eERR_IllegalDriveNo;
-    if (hasState(master, eFLG_On) || hasState(slave, eFLG_On))
-        return eERR_PowerStageOn;
-    localsOf(master).Gantry = on;
-    localsOf(master).GantryAxisId = on ? command.P0 : cNoGantrySlave;
-    setState(master, eFLG_Gantry, on);
-    setState(slave, eFLG_Slave, on);
-    return 0;
-}
-
-u32 setGearMode(const Command& command)
-{
-    const u16 drive = command.drive, master = command.P0;
-    const bool on = command.P1 == cOn;
-    if (!isServed(master) || (on && master == drive))
-        return eERR_IllegalDriveNo;
-    if (!hasState(drive, eFLG_On) || !hasState(master, eFLG_On))
-        return eERR_PowerStageOff;
-    const i32 masterPeriod = command.P2 != 0 ? command.P2 : cDefaultGearPeriod;
-    const i32 ownPeriod = command.P3 != 0 ? command.P3 : masterPeriod;
-    const u32 result = DV::DCMD_setGearMode(on, drive, 0, master, 0, masterPeriod, ownPeriod, 0);
-    if (result == 0 || !on)
-        setState(drive, eFLG_Gear, on);
-    return result;
-}
 
 // --- Codes without a function of their own ---
 

@@ -8,6 +8,23 @@ namespace NLxc40 {
 
 u32 runCommand(const Command& command);
 
+// setupcommands.cpp
+u32 doHoming(const Command& command);
+u32 doPowerOn(const Command& command);
+u32 doPowerOff(const Command& command);
+u32 resetFault(const Command& command);
+u32 setPositionLimits(const Command& command);
+u32 setVelocity(const Command& command);
+u32 setAcceleration(const Command& command);
+u32 setJerk(const Command& command);
+u32 setPositionWindow(const Command& command);
+u32 setCalOffset(const Command& command);
+u32 setScannerFrequency(const Command& command);
+u32 setFocusLimits(const Command& command);
+u32 transferCompensationTable(const Command& command);
+u32 setGantryMode(const Command& command);
+u32 setGearMode(const Command& command);
+
 // movecommands.cpp
 u32 goPosition(const Command& command);
 u32 goVector(const Command& command);

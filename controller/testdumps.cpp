@@ -1,3 +1,4 @@
+// Dumps of the board and the process image, for somebody at a debugger.
 #include "testdumps.h"
 
 #include "driveflags.h"

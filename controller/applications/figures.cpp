@@ -1,3 +1,4 @@
+// The figures of the applications, as lists of moves; the header has their drawings.
 #include "figures.h"
 
 #include "application.h"

@@ -1,3 +1,4 @@
+// The tasks that switch an axis on and home it, and the wait for all of them.
 #include "homingjobs.h"
 
 #include "errorcodes.h"

@@ -1,3 +1,4 @@
+// The frame of a nutrunner: its objects, its parameter file and its task.
 #include "nutrunner.h"
 
 #include "CParamReader.h"

@@ -1,3 +1,4 @@
+// The steps of a sequence that take more than one drive command.
 #include "sequence.h"
 
 #include "homing.h"

@@ -1,3 +1,4 @@
+// The states that every application task goes through before its own program.
 #include "taskframe.h"
 
 #include "application.h"

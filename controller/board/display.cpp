@@ -1,3 +1,4 @@
+// From digits and letters to the segments of the display.
 #include "display.h"
 
 #include "fpga.h"

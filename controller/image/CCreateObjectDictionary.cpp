@@ -1,3 +1,4 @@
+// Writes a configuration file as an XML stream, and puts it in place when it is complete.
 #include "CCreateObjectDictionary.h"
 
 #include "CParamFile.h"

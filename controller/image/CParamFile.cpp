@@ -1,3 +1,4 @@
+// Opens the controller's parameter files, reads and completes their values, and saves them.
 #include "CParamFile.h"
 
 #include "CDeviceFileSystem.h"

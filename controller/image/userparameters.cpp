@@ -1,3 +1,4 @@
+// Reads a drive's values from the user's file, and lays them over its records.
 #include "userparameters.h"
 
 #include "CParamReader.h"

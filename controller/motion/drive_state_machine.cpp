@@ -1,3 +1,5 @@
+// Between the drive records and the images of the drives.
+//
 // Every cycle, for every drive of the older family:
 //
 //   image --> s_act_0 = position + cal_ReferenceOffset + s_scale_compensation;  status word --> DriveState, flags

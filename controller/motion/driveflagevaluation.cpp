@@ -1,3 +1,4 @@
+// Every cycle, for every drive: gantry, latch, following errors, windows of position and velocity.
 #include "driveflagevaluation.h"
 
 #include "drivechecks.h"

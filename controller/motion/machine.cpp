@@ -1,3 +1,4 @@
+// The digital inputs and outputs, as bits of the words that are exchanged with the board.
 #include "machine.h"
 
 #include "errorcodes.h"

@@ -1,3 +1,5 @@
+// The oscilloscope.
+//
 // The state word passes the block from hand to hand:
 //
 //   tool     non-cyclic task            cyclic task                non-cyclic task

@@ -1,3 +1,4 @@
+// Starts and ends the tasks of the modules.
 #include "moduletasks.h"
 
 #include "errorcodes.h"

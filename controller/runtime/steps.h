@@ -3,9 +3,9 @@
 
 #include "realtime.h"
 
-// Steps steps;
-// steps.then(DV::DCMD_turnOn, drive, 0).pause(10).then([&] { return moveTo(...); });
-// return steps.result();
+//     Steps steps;
+//     steps.then(DV::DCMD_turnOn, drive, 0).pause(10).then([&] { return moveTo(...); });
+//     return steps.result();
 //
 // Arguments are worked out also for a call that is skipped, and pauses always elapse.
 class Steps

@@ -1,3 +1,4 @@
+// The place and the owner of the compensation files.
 #include "CCompensationXML.h"
 
 #include "CDeviceFileSystem.h"

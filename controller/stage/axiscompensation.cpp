@@ -1,3 +1,5 @@
+// Makes the table of one axis from its file, and sends it to the drive. The file:
+//
 //   <C_COMPENSATION_FORMAT>                                                                     all lengths in mm
 //      <HEADER> <MIN>0.0</MIN> <MAX>1000.0</MAX> </HEADER>
 //      <POINTLIST> <POINT> <POSITION>0.0</POSITION> <ADJUST>0.0</ADJUST> </POINT> ... </POINTLIST>

@@ -18,7 +18,6 @@ namespace {
 using namespace DV;
 using namespace TG;
 using NCmdLine::cDebugInformation;
-using Drives = std::initializer_list<u16>;
 
 constexpr int cShortPause = 10; // ms
 constexpr int cLongPause = 100;

@@ -11,6 +11,8 @@
 
 namespace NLxc40 {
 
+using Drives = std::initializer_list<u16>;
+
 inline TG::tsDriveData& dataOf(u16 drive)
 {
     return *TG::getDriveDataPointer(drive);
@@ -56,13 +58,13 @@ public:
 };
 
 void waitForGenerator(u16 drive); // until it has taken its last command
-void holdDrives(std::initializer_list<u16> drives);
+void holdDrives(Drives drives);
 
 // As DCMD_doVector, but it doesn't wait for the end when one of the drives has no way to go either.
 u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity);
 
 // 0 when all are in position, an error when one never will be, and none while they are on their way.
-std::optional<u32> outcomeOfMove(std::initializer_list<u16> drives);
+std::optional<u32> outcomeOfMove(Drives drives);
 
 // As DCMD_goPosition, but a cancel of the command that runs on the drive `commanded` stops it: eERR_CommandCanceled.
 u32 moveTo(u16 drive, i64 target, u16 commanded);
@@ -79,8 +81,8 @@ u32 PQ2_waitInPosition(u16 mask); // eERR_False when one of them has a fault
 
 u32 startStop(u16 drive, int kind); // DCMD_doStop, when the generator is ready for it
 void waitForStop(u16 drive);
-void stopAndWait(std::initializer_list<u16> drives, int kind); // afterwards they hold where they have stopped
-u32 PQ2_stopDrives(u16 mask);                                  // where they are, without a ramp
+void stopAndWait(Drives drives, int kind); // afterwards they hold where they have stopped
+u32 PQ2_stopDrives(u16 mask);              // where they are, without a ramp
 
 // What the drive's parameters ask for in a machine stop. The result is its error, else eERR_MachineStop.
 u32 doFaultReaction(u16 drive);

@@ -1,3 +1,4 @@
+// Converts between the host's units and a drive's, without an overflow for any value.
 #include "hostunits.h"
 
 #include "lxc40.h"

@@ -1,3 +1,4 @@
+// The first contents of the records of the meander and the jump cut.
 #include "jobdefaults.h"
 
 #include "driveunits.h"

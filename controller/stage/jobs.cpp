@@ -1,3 +1,4 @@
+// What the two jobs share: noticing that the host has withdrawn one, and getting its drives ready.
 #include "jobs.h"
 
 #include "commandline.h"

@@ -1,3 +1,4 @@
+// The checks of a jump cut: its drives, its velocities, and the order of its cuts.
 #include "jumpcutplan.h"
 
 #include "commandline.h"

@@ -1,3 +1,4 @@
+// Takes commands out of the mailbox, and puts states, errors and acknowledgements in.
 #include "mailbox.h"
 
 #include "commandline.h"

@@ -1,3 +1,5 @@
+// Plans a meander: its limits, its geometry, its profiles. Along a line:
+//
 //        PAS PS          0 (P0)                 ME_DS (P1)
 //   y ----o--o-----------|----------------------|---------------->
 //            | ramp |    |                      |    | turn

@@ -1,3 +1,4 @@
+// The profiles of a meander, each under its drawing: the ramp, the line and the turns of Y, and the step of X.
 #include "meanderprofiles.h"
 
 #include "commandline.h"

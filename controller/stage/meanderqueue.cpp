@@ -1,3 +1,4 @@
+// A ring of points without a lock: one task writes, and the cycle reads once for each of the two drives.
 #include "meanderqueue.h"
 
 #include "machine.h"

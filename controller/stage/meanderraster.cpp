@@ -1,3 +1,5 @@
+// Samples a planned meander, segment by segment:
+//
 //   ramp up | line | turn and step | line | turn and step | ... | line | ramp down
 //   .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .  .
 //

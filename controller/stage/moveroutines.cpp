@@ -16,7 +16,6 @@ namespace {
 using namespace DV;
 using namespace TG;
 using NCmdLine::cDebugInformation;
-using Drives = std::initializer_list<u16>;
 
 bool isCancelled(const u8* command)
 {

@@ -1,3 +1,4 @@
+// The cyclic function of the scanner stage.
 #include "stagecycle.h"
 
 #include "commandline.h"

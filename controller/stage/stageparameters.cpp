@@ -1,3 +1,5 @@
+// Reads the parameter file of the scanner stage.
+//
 // Keys are read in the order in which a new file shows them. The file has motion values in the user's units.
 #include "stageparameters.h"
 

@@ -1,3 +1,4 @@
+// Reads the corrections of a pair of drives from their XML file or its cache, and installs them for the cycle.
 #include "tablecompensation.h"
 
 #include "CCompensationXML.h"

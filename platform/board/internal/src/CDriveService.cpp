@@ -1,3 +1,4 @@
+// The objects that a simulated drive has, and its answers on the service channel.
 #include "CDriveService.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// The serial EEPROM of the board, edge by edge.
 #include "CSerialEeprom.h"
 
 #include "z7tBoard.h"

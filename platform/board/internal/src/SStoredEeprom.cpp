@@ -1,3 +1,4 @@
+// Reads and writes the file of an EEPROM.
 #include "SStoredEeprom.h"
 
 #include <cstdio>

@@ -1,3 +1,4 @@
+// One exchange of the drive bus between its nodes and their images.
 #include "drivebus.h"
 
 #include "CSimulatedDrive.h"

@@ -12,6 +12,12 @@ bool isWithdrawn(u16 drive, u8 code)
     return commandCode(drive) != code || !isPending(controlWord(drive), stateOf(drive));
 }
 
+bool isOnItsOwnWay(u16 drive)
+{
+    return hasState(drive, eFLG_Busy)
+           && (dataOf(drive).sg_function != TG::SG_STATE_Hold || commandCode(drive) == eCMD_doHoming);
+}
+
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
 {
     u16 mask = 0;

@@ -22,6 +22,10 @@ constexpr u16 maskOf(u16 drive) // a drive that no mailbox has gets no bit
 // Of a job that runs on this drive: the host has changed the code, or taken its toggle back.
 bool isWithdrawn(u16 drive, u8 code);
 
+// Of a job's other drive: a command of its own moves or homes it. The job would take it over, and that command would
+// report the job's position as its own arrival.
+bool isOnItsOwnWay(u16 drive);
+
 struct JobDrive {
     u16 number;
     const char* tag; // in the trace

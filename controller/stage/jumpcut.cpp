@@ -47,6 +47,8 @@ public:
         saveVelocityReferences();
         u32 result = checkParameter(mPlan, NoOfLXC40Drives);
         mRecord.JC_ACT = mPlan.JC_ACT;
+        if (result == 0 && (isOnItsOwnWay(mZ) || (mHasA && isOnItsOwnWay(mA)) || (mHasX && isOnItsOwnWay(mX))))
+            return eERR_SG_CmdBusy;
         if (result == 0)
             result = doJC_EnableDrives();
         if (result == 0)

@@ -151,7 +151,9 @@ private:
             Log::trace(cDebugInformation, "\ndoEnableDrives(). could not enable drives!");
             return error;
         }
-        return PQ2_clearFaults(both);
+        PQ2_clearFaults(both);
+        // Without a reference the start could lie anywhere. A drive that is off refuses the way there by itself.
+        return PQ2_isTurnedOn(both) == 0 ? PQ2_isCalibrated(both) : 0;
     }
 
     u32 do_AdjustFocus() const
@@ -398,7 +400,7 @@ u32 doCMD_Meander(const Command& command)
     }
     if (!isServed(x))
         return eERR_IllegalDriveNo;
-    if (isQueueInUse.exchange(true))
+    if (isOnItsOwnWay(x) || isQueueInUse.exchange(true))
         return eERR_SG_CmdBusy;
 
     const u32 result = MeanderJob(psQN_Lxc40->ME, x, command.drive).run();

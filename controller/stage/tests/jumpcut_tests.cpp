@@ -194,3 +194,14 @@ TEST_F(JumpCut, ReportsWhatKeepsItFromBeginningOrEnding)
     EXPECT_EQ(host.run(cY, eCMD_doJumpCut), eERR_PositionOutOfLimits) << "the first";
     EXPECT_TRUE(host.waitUntil([&] { return !host.has(cY, eFLG_On) && !host.has(cZ, eFLG_On); }, 0.1));
 }
+
+TEST_F(JumpCut, LeavesADriveAloneThatIsOnItsOwnWay)
+{
+    home({ cY, cZ });
+    layOut(record(), 0);
+    host.start(cZ, eCMD_goPosition, { 0, 50 * cMillimetre });
+    host.wait(0.1);
+    EXPECT_EQ(host.run(cY, eCMD_doJumpCut), eERR_SG_CmdBusy);
+    EXPECT_EQ(host.result(cZ), 0u);
+    expectAt(cZ, 50);
+}

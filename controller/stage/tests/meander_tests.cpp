@@ -167,6 +167,24 @@ TEST_F(Meander, EndsWhenOneOfItsDrivesDropsOut)
     EXPECT_EQ(host.result(cY, 1), 1030u);
 }
 
+TEST_F(Meander, MovesNoDriveThatIsNotHomedOrIsOnItsOwnWay)
+{
+    home({ cY });
+    ASSERT_EQ(host.run(cX, eCMD_doPowerOn), 0u);
+    const i32 unhomed = Machine::axis(cX).position;
+    EXPECT_EQ(host.run(cY, eCMD_doMeander), eERR_NotCalibrated);
+    EXPECT_EQ(Machine::axis(cX).position, unhomed);
+
+    record().ME_PA.ME_CTRL_FLAGS = eEnDrives;
+    for (const auto& [code, end] : { std::pair { eCMD_doHoming, 0 }, { eCMD_goPosition, 50 } }) {
+        host.start(cX, code, { 0, end * cMillimetre });
+        host.wait(0.1);
+        EXPECT_EQ(host.run(cY, eCMD_doMeander), eERR_SG_CmdBusy);
+        EXPECT_EQ(host.result(cX), 0u);
+        EXPECT_NEAR(millimetres(cX), end, 0.0002);
+    }
+}
+
 TEST_F(Meander, IsNotDisturbedByTheNextJob)
 {
     home({ cX, cY });

@@ -62,7 +62,7 @@ int main(int argc, char** argv)
     check("set output 5", PQ2_setOutputs(5, 1, 1, 0));
     printf("\n== inputs 0 to 7 are 0x%02x", (unsigned)PQ2_getInputs(0, 8));
     check("read an object", PQ2_readObject(0, 0x0105, 0, sizeof drives, &drives));
-    printf("\n== the controller has %u drives", drives);
+    printf("\n== the type plate names %u drives", drives);
     check("power off", PQ2_enableVoltage(STAGE, 0));
     PQ2_releaseLibrary();
     printf("\n");

@@ -40,7 +40,7 @@ TEST_F(WholeExample, AHostInPlainCRunsFromStartToRelease)
     const SProgramResult example = runProgram(PROGRAM_DIR "/pq2host", { "-nogui", "-ip", "127.0.0.1" });
     ASSERT_EQ(example.status, 0) << example.output << example.errors;
     for (const char* line : { "the stage is at 10.00, 7.50", "the stage is at 13.00, ", "inputs 0 to 7 are 0x07",
-                              "the controller has 8 drives", "power off: done" })
+                              "the type plate names 8 drives", "power off: done" })
         EXPECT_THAT(example.output.toStdString(), testing::HasSubstr(line));
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }

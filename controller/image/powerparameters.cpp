@@ -2,9 +2,9 @@
 #include "CParamReader.h"
 #include "blockloaders.h"
 #include "driveunits.h"
+#include "saturated.h"
 #include "target.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace TG {
@@ -21,9 +21,7 @@ constexpr double cChopperPeriod = double { cChopperSamples } / cCyclesPerSecond;
 // To the nearest number, a half to the even one. What ratings of 0 make of the formulas ends at the limits, or at 0.
 i32 rounded(double value)
 {
-    if (std::isnan(value))
-        return 0;
-    return static_cast<i32>(std::clamp<double>(std::nearbyint(value), NTypes::I32_MIN, NTypes::I32_MAX));
+    return saturated<i32>(std::nearbyint(value));
 }
 
 // The i²t model of the brake resistor: a first-order lag that reaches Pcont after Tmax at Ppeak.

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr u8 toggle = 1 << 0; // in both directions: a piece waits while the two differ
-constexpr u8 refused = 1 << 1;
+constexpr u8 cToggle = 1 << 0; // in both directions: a piece waits while the two differ
+constexpr u8 cRefused = 1 << 1;
 
 enum EFunction { eRead, eAddress, eWrite };
 
@@ -71,11 +71,11 @@ void CDriveService::exchange(SDrivePanel& panel, const SToDrive& from, SFromDriv
 {
     if (mLostControl != from.serviceControl)
         mLostControl.reset();
-    if (((from.serviceControl ^ mStatus) & toggle) != 0 && !isLost(panel, from)) {
+    if (((from.serviceControl ^ mStatus) & cToggle) != 0 && !isLost(panel, from)) {
         const u32 error = serve(panel, from);
         if (error != 0)
             mValue = error;
-        mStatus = (from.serviceControl & toggle) | (error != 0 ? refused : 0);
+        mStatus = (from.serviceControl & cToggle) | (error != 0 ? cRefused : 0);
     }
     to.serviceValue = mValue;
     std::atomic_thread_fence(std::memory_order_release);

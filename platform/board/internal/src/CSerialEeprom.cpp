@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr u64 writeTime = 5'000'000; // ns
+constexpr u64 cWriteTime = 5'000'000; // ns
 
 enum ECommand : u8 {
     eNone = 0,
@@ -16,11 +16,11 @@ enum ECommand : u8 {
     eReadStatus = 5,
     eWriteEnable = 6,
 };
-constexpr u8 addressBit8 = 0x08;
+constexpr u8 cAddressBit8 = 0x08;
 
-constexpr u8 statusIdle = 0xF0;
-constexpr u8 statusBusy = 0x01;
-constexpr u8 statusWriteEnabled = 0x02;
+constexpr u8 cStatusIdle = 0xF0;
+constexpr u8 cStatusBusy = 0x01;
+constexpr u8 cStatusWriteEnabled = 0x02;
 
 } // namespace
 
@@ -32,8 +32,8 @@ bool CSerialEeprom::isBusy() const
 u8 CSerialEeprom::status() const
 {
     if (isBusy())
-        return statusIdle | statusWriteEnabled | statusBusy;
-    return mWriteIsEnabled ? statusIdle | statusWriteEnabled : statusIdle;
+        return cStatusIdle | cStatusWriteEnabled | cStatusBusy;
+    return mWriteIsEnabled ? cStatusIdle | cStatusWriteEnabled : cStatusIdle;
 }
 
 void CSerialEeprom::setLines(bool isSelected, bool clock, bool data)
@@ -74,7 +74,7 @@ void CSerialEeprom::takeByte(u8 byte)
 void CSerialEeprom::takeCommand(u8 byte)
 {
     mCommand = byte & 0xF0 ? u8 { eNone } : u8(byte & 0x07);
-    mAddress = byte & addressBit8 ? 0x100 : 0;
+    mAddress = byte & cAddressBit8 ? 0x100 : 0;
     if (mCommand != eReadStatus && isBusy())
         mCommand = eNone;
     if (mCommand == eWrite && !mWriteIsEnabled)
@@ -104,6 +104,6 @@ void CSerialEeprom::endCommand()
     if (mCommand == eWrite && mBits > 16) {
         mStored.store(mBytes);
         mWriteIsEnabled = false;
-        mBusyUntil = rt_timer_read() + writeTime;
+        mBusyUntil = rt_timer_read() + cWriteTime;
     }
 }

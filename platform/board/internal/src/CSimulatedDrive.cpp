@@ -13,41 +13,41 @@
 
 namespace {
 
-constexpr i32 mm = 10'000;
+constexpr i32 cMm = 10'000;
 
-constexpr u16 switchOn = 1 << 0; // bits of the control word
-constexpr u16 enableVoltage = 1 << 1;
-constexpr u16 noQuickStop = 1 << 2;
-constexpr u16 enableOperation = 1 << 3;
-constexpr u16 followSetPoints = 1 << 4;
-constexpr u16 resetFault = 1 << 7;
+constexpr u16 cSwitchOn = 1 << 0; // bits of the control word
+constexpr u16 cEnableVoltage = 1 << 1;
+constexpr u16 cNoQuickStop = 1 << 2;
+constexpr u16 cEnableOperation = 1 << 3;
+constexpr u16 cFollowSetPoints = 1 << 4;
+constexpr u16 cResetFault = 1 << 7;
 
-constexpr u16 statusOfState[] = { 0x0250, 0x0231, 0x0233, 0x0237, 0x1237, 0x0217, 0x0217, 0x0218 };
-constexpr u16 onLimitSwitch = 1 << 7;
-constexpr u16 currentIsLimited = 1 << 11;
+constexpr u16 cStatusOfState[] = { 0x0250, 0x0231, 0x0233, 0x0237, 0x1237, 0x0217, 0x0217, 0x0218 };
+constexpr u16 cOnLimitSwitch = 1 << 7;
+constexpr u16 cCurrentIsLimited = 1 << 11;
 
-constexpr u32 firstQuickStop = 64;
-constexpr i64 largestFollowingError = 2 * mm;
-constexpr i64 zeroPulseWidth = 200; // below its position
-constexpr i64 cyclesAround = 5;     // until the controller sees where a set point has brought the axis, at most
+constexpr u32 cFirstQuickStop = 64;
+constexpr i64 cLargestFollowingError = 2 * cMm;
+constexpr i64 cZeroPulseWidth = 200; // below its position
+constexpr i64 cCyclesAround = 5;     // until the controller sees where a set point has brought the axis, at most
 
-constexpr i64 currentPerGain = 40; // mA for an increment a cycle²
-constexpr i64 peakCurrent = 20'000;
+constexpr i64 cCurrentPerGain = 40; // mA for an increment a cycle²
+constexpr i64 cPeakCurrent = 20'000;
 
-constexpr auto relaxed = std::memory_order_relaxed;
+constexpr auto cRelaxed = std::memory_order_relaxed;
 
 } // namespace
 
 void CSimulatedDrive::fillNewPanel(SDrivePanel& panel, int slot)
 {
-    panel.position = 50 * mm + 1237 * (slot + 1); // no two alike, and none on a round number
-    panel.negativeSwitch = -250 * mm;
-    panel.positiveSwitch = 350 * mm;
-    panel.camBegin = -230 * mm;
-    panel.camEnd = -220 * mm;
+    panel.position = 50 * cMm + 1237 * (slot + 1); // no two alike, and none on a round number
+    panel.negativeSwitch = -250 * cMm;
+    panel.positiveSwitch = 350 * cMm;
+    panel.camBegin = -230 * cMm;
+    panel.camEnd = -220 * cMm;
     panel.camInput = static_cast<u32>(8 * (slot / 2 % 4) + 3 + slot / 8);
-    panel.firstZeroPulse = 40 * mm;
-    panel.zeroPulseGap = 250 * mm;
+    panel.firstZeroPulse = 40 * cMm;
+    panel.zeroPulseGap = 250 * cMm;
     panel.longestStep = 10'000;
     panel.largestGain = 500;
     panel.objects[eObject_FirmwareIdent] = 0x0201;
@@ -81,14 +81,14 @@ void CSimulatedDrive::exchange(const SToDrive& from, SFromDrive& to)
         mPanel.objects[eObject_LatchedPosition] = static_cast<u32>(position);
         mPanel.objects[eObject_Latch] = 0;
     }
-    mPanel.objects[eObject_Position].store(static_cast<u32>(position), relaxed);
+    mPanel.objects[eObject_Position].store(static_cast<u32>(position), cRelaxed);
     mService.exchange(mPanel, from, to);
 
     to.status = status();
     to.position = position;
     to.secondPosition = static_cast<i16>(position);
     to.current = mCurrent;
-    mPanel.status.store(to.status, relaxed);
+    mPanel.status.store(to.status, cRelaxed);
 }
 
 void CSimulatedDrive::addCam(u32 (&inputs)[4]) const
@@ -105,18 +105,18 @@ CSimulatedDrive::EState CSimulatedDrive::nextState(u16 control) const
 {
     const bool isRunning = mState == eEnabled || mState == eFollowing || mState == eOnSwitch;
     if (mState == eFault)
-        return (control & ~mControl & resetFault) != 0 ? eSwitchOnDisabled : eFault;
-    if ((control & enableVoltage) == 0 || mState == eQuickStop)
+        return (control & ~mControl & cResetFault) != 0 ? eSwitchOnDisabled : eFault;
+    if ((control & cEnableVoltage) == 0 || mState == eQuickStop)
         return eSwitchOnDisabled;
-    if ((control & noQuickStop) == 0)
+    if ((control & cNoQuickStop) == 0)
         return isRunning ? eQuickStop : eSwitchOnDisabled;
-    if ((control & switchOn) == 0)
+    if ((control & cSwitchOn) == 0)
         return eReady;
     if (mState == eSwitchOnDisabled)
         return eSwitchOnDisabled;
-    if ((control & enableOperation) == 0 || mState == eReady)
+    if ((control & cEnableOperation) == 0 || mState == eReady)
         return eSwitchedOn;
-    if ((control & followSetPoints) == 0 || !isRunning)
+    if ((control & cFollowSetPoints) == 0 || !isRunning)
         return eEnabled;
     return mState == eOnSwitch ? eOnSwitch : eFollowing;
 }
@@ -142,7 +142,8 @@ void CSimulatedDrive::fail(u32 fault)
 
 u16 CSimulatedDrive::status() const
 {
-    return statusOfState[mState] | (pressedSwitch() != 0 ? onLimitSwitch : 0) | (isHeldBack() ? currentIsLimited : 0);
+    return cStatusOfState[mState] | (pressedSwitch() != 0 ? cOnLimitSwitch : 0)
+           | (isHeldBack() ? cCurrentIsLimited : 0);
 }
 
 // --- Axis ---
@@ -154,15 +155,15 @@ void CSimulatedDrive::follow(i32 setPoint, int cycles)
         ++mPanel.jumps;
         return fail(eE2_InterpolationFault);
     }
-    mCurrent = static_cast<i16>(std::clamp((step - mStep) * currentPerGain, -peakCurrent, peakCurrent));
+    mCurrent = static_cast<i16>(std::clamp((step - mStep) * cCurrentPerGain, -cPeakCurrent, cPeakCurrent));
     mSetPoint = setPoint;
     mStep = step;
     if (mPanel.isBlocked == 0)
         return moveTo(setPoint);
 
     const i64 behind = i64 { setPoint } - mPanel.position;
-    mCurrent = static_cast<i16>(std::clamp(behind * currentPerGain, -peakCurrent, peakCurrent));
-    if (std::abs(behind) > largestFollowingError && mPanel.objects[eObject_CurrentLimit] == 0)
+    mCurrent = static_cast<i16>(std::clamp(behind * cCurrentPerGain, -cPeakCurrent, cPeakCurrent));
+    if (std::abs(behind) > cLargestFollowingError && mPanel.objects[eObject_CurrentLimit] == 0)
         fail(eE2_FollowingError);
 }
 
@@ -170,7 +171,7 @@ bool CSimulatedDrive::isJump(i64 step) const
 {
     const i64 gain = mPanel.largestGain;
     if (step * mStep < 0)
-        return std::abs(step) > cyclesAround * std::abs(mStep) + gain;
+        return std::abs(step) > cCyclesAround * std::abs(mStep) + gain;
     return std::abs(step) > std::min<i64>(std::abs(mStep) + gain, mPanel.longestStep);
 }
 
@@ -179,15 +180,15 @@ void CSimulatedDrive::moveTo(i32 position)
     const i32 from = mPanel.position;
     if (position == from)
         return;
-    mPanel.position.store(position, relaxed);
+    mPanel.position.store(position, cRelaxed);
     latchZeroPulse(from, position);
 
     const int pressed = pressedSwitch();
     if (pressed == 0) {
-        mPanel.objects[eObject_QuickStop].store(0, relaxed);
+        mPanel.objects[eObject_QuickStop].store(0, cRelaxed);
     } else if ((position > from) == (pressed > 0)) {
         const u32 number = pressed > 0 ? eQS2_PositiveLimitSwitch : eQS2_NegativLimitSwitch;
-        mPanel.objects[eObject_QuickStop] = number - firstQuickStop;
+        mPanel.objects[eObject_QuickStop] = number - cFirstQuickStop;
         mState = eOnSwitch;
     }
 }
@@ -199,7 +200,7 @@ void CSimulatedDrive::latchZeroPulse(i32 from, i32 to)
     if ((mPanel.objects[eObject_Latch] & 1) == 0)
         return;
     const i64 low = to > from ? i64 { from } + 1 : to;
-    const i64 high = (to > from ? to : i64 { from } - 1) + zeroPulseWidth;
+    const i64 high = (to > from ? to : i64 { from } - 1) + cZeroPulseWidth;
     const i64 gap = mPanel.zeroPulseGap;
     i64 pulse = mPanel.firstZeroPulse;
     if (gap != 0 && low > pulse)

@@ -8,10 +8,10 @@
 namespace {
 
 constexpr const char* areaName = "BOARD";
-constexpr u32 boardBlock = 1;
-constexpr u32 firstDriveBlock = 100;
-constexpr u32 closedContacts = 0x07070707;
-constexpr u64 usualSerialNumber = 0x0000047100001001;
+constexpr u32 cBoardBlock = 1;
+constexpr u32 cFirstDriveBlock = 100;
+constexpr u32 cClosedContacts = 0x07070707;
+constexpr u64 cUsualSerialNumber = 0x0000047100001001;
 
 struct SPanels {
     SBoardPanel* board = nullptr;
@@ -20,10 +20,10 @@ struct SPanels {
 
 void fillNewPanel(SBoardPanel& panel)
 {
-    panel.inputs[0] = closedContacts;
-    panel.localInputs = closedContacts & 0xFF;
+    panel.inputs[0] = cClosedContacts;
+    panel.localInputs = cClosedContacts & 0xFF;
     panel.links = 0xFFFFFF;
-    panel.serialNumber = usualSerialNumber;
+    panel.serialNumber = cUsualSerialNumber;
 }
 
 // The panel that is there already, or a new one. Without an area it is for this process alone.
@@ -40,11 +40,11 @@ Panel* findPanel(void* area, u32 block, Fill fill)
 
 bool findPanels(SPanels& panels, void* area)
 {
-    panels.board = findPanel<SBoardPanel>(area, boardBlock, fillNewPanel);
+    panels.board = findPanel<SBoardPanel>(area, cBoardBlock, fillNewPanel);
     bool isComplete = panels.board != nullptr;
     for (int slot = 0; slot < cBusSlots && isComplete; ++slot) {
         panels.drives[slot] =
-            findPanel<SDrivePanel>(area, firstDriveBlock + static_cast<u32>(slot),
+            findPanel<SDrivePanel>(area, cFirstDriveBlock + static_cast<u32>(slot),
                                    [&](SDrivePanel& panel) { CSimulatedDrive::fillNewPanel(panel, slot); });
         isComplete = panels.drives[slot] != nullptr;
     }

@@ -8,28 +8,28 @@
 
 namespace {
 
-constexpr u64 period = 500'000; // ns
+constexpr u64 cPeriod = 500'000; // ns
 
 // The board has three windows of 1024 bytes, and its registers in the second: a driver has to look for them.
-constexpr u32 window = 1024;
-constexpr u32 version = 0x209;
+constexpr u32 cWindow = 1024;
+constexpr u32 cVersion = 0x209;
 
 enum ERegister : u32 {
-    eControl = window + 0x00, // reading acknowledges the interrupt
-    eVersion = window + 0x18,
-    eZeroDataTelegrams = window + 0x28,
-    eSerialLines = window + 0x2C,
-    eSerialNumberLow = window + 0x30,
-    eSerialNumberHigh = window + 0x34,
+    eControl = cWindow + 0x00, // reading acknowledges the interrupt
+    eVersion = cWindow + 0x18,
+    eZeroDataTelegrams = cWindow + 0x28,
+    eSerialLines = cWindow + 0x2C,
+    eSerialNumberLow = cWindow + 0x30,
+    eSerialNumberHigh = cWindow + 0x34,
 };
 
-constexpr u32 interruptEnabled = 0x23; // bits of the control word
+constexpr u32 cInterruptEnabled = 0x23; // bits of the control word
 
-constexpr u32 eepromDeselected = 1 << 0; // bits of the serial lines
-constexpr u32 eepromClock = 1 << 1;
-constexpr u32 eepromDataIn = 1 << 2;
-constexpr u32 eepromDataOut = 1 << 3;
-constexpr u32 latchSerialNumber = 1 << 4;
+constexpr u32 cEepromDeselected = 1 << 0; // bits of the serial lines
+constexpr u32 cEepromClock = 1 << 1;
+constexpr u32 cEepromDataIn = 1 << 2;
+constexpr u32 cEepromDataOut = 1 << 3;
+constexpr u32 cLatchSerialNumber = 1 << 4;
 
 std::atomic<u32> control { 0 };
 std::atomic<bool> isUnacknowledged { false };
@@ -41,15 +41,15 @@ u64 latchedSerialNumber = 0;
 
 void setSerialLines(u32 value)
 {
-    eeprom.setLines((value & eepromDeselected) == 0, (value & eepromClock) != 0, (value & eepromDataIn) != 0);
-    if ((value & ~serialLines & latchSerialNumber) != 0)
+    eeprom.setLines((value & cEepromDeselected) == 0, (value & cEepromClock) != 0, (value & cEepromDataIn) != 0);
+    if ((value & ~serialLines & cLatchSerialNumber) != 0)
         latchedSerialNumber = board_panel().serialNumber;
     serialLines = value;
 }
 
 void raiseInterrupt()
 {
-    if ((control & interruptEnabled) != interruptEnabled || board_panel().interruptIsPulled != 0)
+    if ((control & cInterruptEnabled) != cInterruptEnabled || board_panel().interruptIsPulled != 0)
         return;
     if (!isUnacknowledged.exchange(true))
         rt_sim_raise_interrupt(cBoardInterruptLine);
@@ -57,9 +57,9 @@ void raiseInterrupt()
 
 void runBoard(void*)
 {
-    for (u64 next = rt_timer_read() + period;;) {
+    for (u64 next = rt_timer_read() + cPeriod;;) {
         rt_sim_sleep_until(next);
-        next += ((rt_timer_read() - next) / period + 1) * period; // beats that were missed don't come later
+        next += ((rt_timer_read() - next) / cPeriod + 1) * cPeriod; // beats that were missed don't come later
         if (control == 0)
             continue;
         exchangeBusImages();
@@ -87,11 +87,11 @@ u32 board_readRegister(u32 offset)
         isUnacknowledged = false;
         return board_panel().links;
     case eVersion:
-        return version;
+        return cVersion;
     case eZeroDataTelegrams:
         return board_panel().zeroDataTelegrams;
     case eSerialLines:
-        return (serialLines & ~eepromDataOut) | (eeprom.output() ? eepromDataOut : 0);
+        return (serialLines & ~cEepromDataOut) | (eeprom.output() ? cEepromDataOut : 0);
     case eSerialNumberLow:
         return static_cast<u32>(latchedSerialNumber);
     case eSerialNumberHigh:

@@ -1,5 +1,5 @@
 // A command without motion, from call to return, against the whole simulated machine. "ratio" compares it with two
-// cycles plus three blocking reads, and may be 1 at most. Run it with tools/sandbox.
+// cycles plus three blocking reads, and may be 1 at most.
 #include "PQ2_Interface.h"
 #include "RunningMachine.h"
 

@@ -1,6 +1,6 @@
 // A client reads 160 bytes of an object from vx3Dnc, next to a bare echo of datagrams of the same sizes: the round trip
 // that the network takes anyway. Then with 16 clients at once, and the memory of the server with 5,000 objects. And the
-// same read through the PC client. Run it with tools/sandbox: it makes shared memory and starts the server.
+// same read through the PC client.
 #include "ICDncClient.h"
 #include "ICLogfile.h"
 #include "NTypes.h"

@@ -1,4 +1,4 @@
-// Loading a drill file of 100,000 holes next to one of 10,000: "ratio" may be 15 at most. Run it with tools/sandbox.
+// Loading a drill file of 100,000 holes next to one of 10,000: "ratio" may be 15 at most.
 #include "CProduct.h"
 #include "Fill.h"
 

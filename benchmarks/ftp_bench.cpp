@@ -1,5 +1,5 @@
 // The FTP client downloads 100 MB into memory, and curl the same into a file that lies in memory. Both connect and log in
-// each time. Run it with tools/sandbox: it starts a server on port 21.
+// each time.
 #include "FtpServer.h"
 #include "ICFtpClient.h"
 #include "ICLogfile.h"

@@ -1,5 +1,5 @@
 // Reading an object through the dictionary, next to the least that such an access must do: a binary search and a copy.
-// And loading a dictionary, next to parsing its file. Run it with tools/sandbox: it makes the areas ODICT0 and GLOBAL.
+// And loading a dictionary, next to parsing its file.
 #include "CZor7ConfigFactory.h"
 #include "ICTargetOdict.h"
 #include "ICTargetOdictLoader.h"

@@ -81,6 +81,17 @@ TEST(XmlSettings, FindsAValueOnlyUnderItsTypeOrWithoutOne)
         EXPECT_EQ(valueOf(*settings, "", key, QString("default")), "default") << key;
 }
 
+TEST(XmlSettings, TellsOfAMistypedNumber)
+{
+    writeFile(path, "<C_SETTINGS_FORMAT Version='1.0'><X><V_MAX Type='REAL64'>0,05</V_MAX></X></C_SETTINGS_FORMAT>");
+    const auto settings = openFile();
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(valueOf(*settings, "X", "Missing", 1.0), 1.0);
+    EXPECT_EQ(valueOf(*settings, "X", "V_MAX", 1.0), 1.0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "[z7eXml] File \"/tmp/parameter.xml\": \"0,05\" is no value for X/V_MAX and is not used.\n");
+}
+
 TEST(XmlSettings, NestsGroups)
 {
     const auto settings = openFile("");

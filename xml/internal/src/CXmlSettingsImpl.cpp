@@ -186,6 +186,13 @@ bool CXmlSettingsImpl::findText(const QString& group, const QString& key, const 
     return true;
 }
 
+// The program goes on with its default and often writes that over the text, so whoever mistyped it has to be told.
+bool CXmlSettingsImpl::refuse(const QString& group, const QString& key, const QString& text) const
+{
+    writeSystemLog(fill("File \"%1\": \"%2\" is no value for %3/%4 and is not used.", mFileName, text, group, key));
+    return false;
+}
+
 // Reading
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, QString& value)
@@ -196,55 +203,64 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, QString& value)
 bool CXmlSettingsImpl::getValue(QString group, QString key, u8& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_U8, text) && CStr::strToU8(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_U8, text)
+           && (CStr::strToU8(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u16& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_U16, text) && CStr::strToU16(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_U16, text)
+           && (CStr::strToU16(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u32& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_U32, text) && CStr::strToU32(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_U32, text)
+           && (CStr::strToU32(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u64& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_U64, text) && CStr::strToU64(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_U64, text)
+           && (CStr::strToU64(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i8& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_I8, text) && CStr::strToI8(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_I8, text)
+           && (CStr::strToI8(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i16& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_I16, text) && CStr::strToI16(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_I16, text)
+           && (CStr::strToI16(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i32& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_I32, text) && CStr::strToI32(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_I32, text)
+           && (CStr::strToI32(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i64& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_I64, text) && CStr::strToI64(text, value, byPrefix);
+    return findText(group, key, TAG_SETTINGS_TYPE_I64, text)
+           && (CStr::strToI64(text, value, byPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, double& value)
 {
     QString text;
-    return findText(group, key, TAG_SETTINGS_TYPE_F64, text) && CStr::strToF64(text, value);
+    return findText(group, key, TAG_SETTINGS_TYPE_F64, text)
+           && (CStr::strToF64(text, value) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, bool& value)

@@ -68,6 +68,7 @@ private:
     void startEmpty(const QString& version);
     CElementIndex* findGroup(const QString& path, bool create); // null: it is missing, or can't be created
     bool findText(const QString& group, const QString& key, const QString& type, QString& text);
+    bool refuse(const QString& group, const QString& key, const QString& text) const;
     bool store(const QString& group, const QString& key, const SEntry& entry, bool saveNow);
     bool refusesChanges() const; // the file exists but can't be written to
     bool save();

@@ -1,5 +1,6 @@
 // Does the controller keep its beat while the rest of the machine is busy? Its tasks run on the simulated board, a
 // minute with nothing else to do and a minute with load on every other core. A number as argument: so many seconds each.
+#include "Load.h"
 #include "cyclic.h"
 #include "machinerecords.h"
 #include "noncyclic.h"
@@ -13,80 +14,13 @@
 
 #include <algorithm>
 #include <atomic>
-#include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <sched.h>
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-#include <vector>
 
 namespace {
 
 constexpr i64 cPeriod = 500'000; // ns
 constexpr i64 cSecond = 1'000'000'000;
-
-// --- Load ---
-
-// Processes that fill memory, one on every core but the first. They stand still until they are told to work.
-class Load
-{
-public:
-    Load()
-    {
-        cpu_set_t cores;
-        sched_getaffinity(0, sizeof cores, &cores);
-        bool isFirst = true;
-        for (size_t core = 0; core < CPU_SETSIZE; ++core) {
-            if (!CPU_ISSET(core, &cores))
-                continue;
-            if (!isFirst)
-                add(core);
-            isFirst = false;
-        }
-    }
-    ~Load()
-    {
-        for (const pid_t process : mProcesses) {
-            kill(process, SIGKILL);
-            waitpid(process, nullptr, 0);
-        }
-    }
-    Load(const Load&) = delete;
-    Load& operator=(const Load&) = delete;
-
-    void start() const
-    {
-        for (const pid_t process : mProcesses)
-            kill(process, SIGCONT);
-    }
-    int cores() const { return static_cast<int>(mProcesses.size()); }
-
-private:
-    void add(size_t core)
-    {
-        const pid_t process = fork();
-        if (process == 0)
-            work(core);
-        if (process > 0)
-            mProcesses.push_back(process);
-    }
-    [[noreturn]] static void work(size_t core)
-    {
-        prctl(PR_SET_PDEATHSIG, SIGKILL);
-        cpu_set_t own;
-        CPU_ZERO(&own);
-        CPU_SET(core, &own);
-        sched_setaffinity(0, sizeof own, &own);
-        raise(SIGSTOP);
-        std::vector<u8> memory(32 << 20); // more than the caches hold
-        for (u8 value = 0;; ++value)
-            std::fill(memory.begin(), memory.end(), value);
-    }
-
-    std::vector<pid_t> mProcesses;
-};
 
 // --- Controller ---
 

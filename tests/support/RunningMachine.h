@@ -65,6 +65,9 @@ public:
                                  + RunningProgram::outputOf("motionctl").toStdString());
     }
 
+    const RunningProgram& controller() const { return *mController; }
+    std::unique_ptr<RunningServer>& objectServer() { return mObjectServer; }
+
     void endController() { mController.reset(); }
     void killController()
     {

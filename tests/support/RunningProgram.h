@@ -67,7 +67,19 @@ public:
     }
     ~RunningServer()
     {
+        if (mIsKilled)
+            return;
         terminate();
         expectRegularEnd();
     }
+
+    void kill()
+    {
+        EXPECT_FALSE(hasEnded(0)) << "a server has ended by itself";
+        RunningProgram::kill();
+        mIsKilled = true;
+    }
+
+private:
+    bool mIsKilled = false;
 };

@@ -13,26 +13,26 @@
 class UdpHost : public StageHost
 {
 public:
-    UdpHost() { read(NLxc40::eOBJ_PDO_SPT, out); }
+    // A server without settings demands checksums; one with its check off sends none.
+    explicit UdpHost(bool checksums = true) : mChecksums(checksums) { read(NLxc40::eOBJ_PDO_SPT, out); }
 
     template<typename T>
     void read(u32 object, T& value)
     {
         int copied = 0;
         check(mClient->getArrayValueByIndexRaw({}, mController, mcPort, object, 0, sizeof value, &value, sizeof value,
-                                               mcChecksums, mcPatienceMs, copied));
+                                               mChecksums, mcPatienceMs, copied));
     }
     template<typename T>
     void write(u32 object, const T& value)
     {
         check(mClient->setArrayValueByIndexRaw({}, mController, mcPort, object, 0,
-                                               reinterpret_cast<const char*>(&value), sizeof value, mcChecksums,
+                                               reinterpret_cast<const char*>(&value), sizeof value, mChecksums,
                                                mcPatienceMs));
     }
 
 private:
     static constexpr quint16 mcPort = 0x3603;
-    static constexpr bool mcChecksums = true; // a server without settings demands them
     static constexpr int mcPatienceMs = 30'000;
 
     static void check(NZor7Comm::EZor7Error status)
@@ -47,13 +47,14 @@ private:
         int copied = 0;
         check(mClient->setAndGetArrayValuesByIndexRaw(
             {}, mController, mcPort, NLxc40::eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&out), sizeof out,
-            NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mcChecksums, mcPatienceMs, written, wasRead, copied));
+            NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mChecksums, mcPatienceMs, written, wasRead, copied));
     }
     double now() const override
     {
         return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
     }
 
+    const bool mChecksums;
     const QHostAddress mController { QHostAddress::LocalHost };
     const std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0) };
     const std::unique_ptr<ICDncClient> mClient { ICDncClient::createClient(mLog.get()) };

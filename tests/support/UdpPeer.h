@@ -77,7 +77,7 @@ private:
         return result;
     }
 
-    const int mSocket = ::socket(AF_INET, SOCK_DGRAM, 0);
+    const int mSocket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     const sockaddr_in mServer;
     u16 mPort = 0;
 };

@@ -56,6 +56,6 @@ function(controller_tests name)
     PROGRAM_DIR="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}"
     TEST_DATA_DIR="${folder}/tests/data")
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gmock GTest::gtest_main)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300 LABELS ${name})
 endfunction()
 include(GoogleTest)

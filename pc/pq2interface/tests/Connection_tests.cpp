@@ -39,9 +39,10 @@ protected:
 
 TEST_F(Connecting, TakesOverWhatTheControllerHoldsAndStartsNothing)
 {
-    tsPDO_SPT& command = peer.memory().command;
-    command.HDR = { ePCTRL_MoveOnMachineFaults, 70, 80, 90, 1, 1, {}, { 5, 6, 7 } };
-    command.DRV[0].Control = eCTRL_CmdToggle | eCMD_doPowerOn; // an earlier host's
+    peer.changeCommands([](tsPDO_SPT& image) {
+        image.HDR = { ePCTRL_MoveOnMachineFaults, 70, 80, 90, 1, 1, {}, { 5, 6, 7 } };
+        image.DRV[0].Control = eCTRL_CmdToggle | eCMD_doPowerOn; // an earlier host's
+    });
     ASSERT_TRUE(eventually([&] { return !peer.takeCommands().empty(); }));
     initialize({ "-nogui", "-ip", "127.0.0.1" });
     EXPECT_EQ(PQ2_setOutputs(0, 1, 0, 0), PQ2_NO_CONNECTION);
@@ -50,6 +51,7 @@ TEST_F(Connecting, TakesOverWhatTheControllerHoldsAndStartsNothing)
 
     ASSERT_EQ(PQ2_connect(nullptr), PQ2_OK);
     EXPECT_THAT(peer.takeCommands(), IsEmpty());
+    const tsPDO_SPT& command = peer.memory().command;
     EXPECT_EQ(command.DRV[0].Control, eCTRL_CmdToggle);
     EXPECT_EQ(command.HDR.Control & ~ePCTRL_HeartBeat, ePCTRL_MoveOnMachineFaults);
     EXPECT_EQ(std::tuple(command.HDR.v_scale, command.HDR.PDO_SPT_DRV_DESEL_SET, command.HDR.Outputs[2]),
@@ -132,7 +134,7 @@ TEST_F(Restart, StandingStillAloneIsNoFailure)
 {
     pq2Data().cyclicThread.get()->changeHeader([&](tsPDO_SPT_HDR& header) {
         header.Outputs[0] = 3;
-        peer.memory().command.DRV[1].Command = eCMD_doNothing; // as at an acknowledgement
+        peer.changeCommands([](tsPDO_SPT& image) { image.DRV[1].Command = eCMD_doNothing; }); // an acknowledgement
         letCyclesPass(1200);
     });
     EXPECT_EQ(PQ2_setOutputs(2, 1, 1, 0), PQ2_OK);

@@ -56,6 +56,13 @@ public:
 
     SMemory& memory() { return *mpMemory; }
 
+    template<typename Function>
+    void changeCommands(Function change) // between two cycles
+    {
+        const std::lock_guard lock(mMutex);
+        change(mpMemory->command);
+    }
+
     std::vector<Command> takeCommands()
     {
         const std::lock_guard lock(mMutex);

@@ -1,5 +1,6 @@
 // The calls of the real-time framework: tasks with priorities, semaphores, interrupts and a clock, here over POSIX
 // threads. Where the process may, priorities are real (SCHED_FIFO); otherwise the tasks are ordinary threads.
+// Real ones all run on the last processor, or on the one whose number stands in the variable REALTIME_PROCESSOR.
 //
 // Results are 0 (or a count) for success, else a negated errno value. One tick of the clock is one nanosecond.
 #pragma once

@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <deque>
 #include <mutex>
@@ -113,7 +114,19 @@ void runCurrentTask()
     leaveTask(task);
 }
 
-// All real-time tasks share the last processor: one wakes the next without a detour over another processor, which costs
+// The one that REALTIME_PROCESSOR names, if it is among those allowed; else the last.
+int realtimeProcessor(const cpu_set_t& allowed)
+{
+    const char* wanted = std::getenv("REALTIME_PROCESSOR");
+    int processor = wanted != nullptr ? std::atoi(wanted) : -1;
+    if (processor >= 0 && processor < CPU_SETSIZE && CPU_ISSET(processor, &allowed))
+        return processor;
+    for (processor = CPU_SETSIZE - 1; processor > 0 && !CPU_ISSET(processor, &allowed);)
+        --processor;
+    return processor;
+}
+
+// All real-time tasks share one processor: one wakes the next without a detour over another processor, which costs
 // ten times as much as the switch itself. Programs that a task starts are ordinary ones again.
 void becomeRealtime(int priority)
 {
@@ -125,11 +138,9 @@ void becomeRealtime(int priority)
     cpu_set_t processors;
     if (sched_getaffinity(0, sizeof processors, &processors) != 0)
         return;
-    int last = CPU_SETSIZE - 1;
-    while (last > 0 && !CPU_ISSET(last, &processors))
-        --last;
+    const int processor = realtimeProcessor(processors);
     CPU_ZERO(&processors);
-    CPU_SET(last, &processors);
+    CPU_SET(processor, &processors);
     sched_setaffinity(0, sizeof processors, &processors);
 }
 

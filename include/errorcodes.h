@@ -367,6 +367,7 @@ enum eErrorCode : u32 {
     eERR_GantryOutOfWindow = 352,
     eERR_CamOffsetTooBig = 353,
     eERR_CamNoEdge = 354,
+    eERR_GantrySlave = 355, // it takes its moves from its master
     eERR_AdjustmentTooBig = 356,
     eERR_EtherCatScript = 357,
     eERR_EtherCatNoDriver = 358,

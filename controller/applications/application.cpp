@@ -73,7 +73,7 @@ u32 Init_ApplicationParameter()
     CParamReader in(&file, "PARAMETER");
     const TG::UnitFactors factors = TG::unitFactorsOf(0);
     const auto length = [&](const char* key, i64 increments) {
-        return in.readScaled<i64>(key, increments * cIncrement, factors.s);
+        return in.readLength(key, increments * cIncrement, factors.s);
     };
     const auto velocity = [&](const char* key, i64 standard) { return in.readScaled<i64>(key, standard, factors.v); };
 

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "CParamFile.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 
 class CParamReader
@@ -48,6 +49,15 @@ public:
     {
         return number<T>(key, defaultValue, QString::fromUtf8(texts.comment), QString::fromUtf8(texts.unit), true,
                          scale);
+    }
+    // For every length. Merely scaled, 200 mm come back as a hair less, which as a limit would refuse a move to 200 mm.
+    i64 readLength(const char* key, i64 defaultValue, double scale)
+    {
+        return nearestPosition(static_cast<double>(readScaled<i64>(key, defaultValue, scale)));
+    }
+    i64 readLength(const char* key, i64 defaultValue, double scale, Texts texts)
+    {
+        return nearestPosition(static_cast<double>(readScaled<i64>(key, defaultValue, scale, texts)));
     }
     template<size_t size>
     void readText(const char* key, char (&text)[size], const char* defaultText)

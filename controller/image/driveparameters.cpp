@@ -29,7 +29,10 @@ public:
                  + QLatin1String(name));
     }
 
-    i64 position(const char* key, double standard) { return fixedPoint(key, standard, UNIT_S_INC_32x32); }
+    i64 position(const char* key, i64 standard)
+    {
+        return readLength(key, standard * cIncrement, factor(UNIT_S_INC_32x32));
+    }
     i64 velocity(const char* key, double standard) { return fixedPoint(key, standard, UNIT_V_INC_PER_SAMPLE_32x32); }
     i64 acceleration(const char* key, double standard)
     {

@@ -33,8 +33,8 @@ i64 justAbove(i64 value)
 void readUserProfile(CParamReader& in, u16 drive, tsUserParameters& par)
 {
     const auto [s, v, a, j] = unitFactorsOf(drive);
-    par.ip_s_limit_n = in.readScaled<i64>("ip_s_limit_n", cUserDefaults.ip_s_limit_n, s);
-    par.ip_s_limit_p = in.readScaled<i64>("ip_s_limit_p", cUserDefaults.ip_s_limit_p, s);
+    par.ip_s_limit_n = in.readLength("ip_s_limit_n", cUserDefaults.ip_s_limit_n, s);
+    par.ip_s_limit_p = in.readLength("ip_s_limit_p", cUserDefaults.ip_s_limit_p, s);
     par.ip_v_spt = in.readScaled<i64>("ip_v_spt", cUserDefaults.ip_v_spt, v);
     par.ip_a_spt = in.readScaled<i64>("ip_a_spt", cUserDefaults.ip_a_spt, a);
     par.ip_j_spt = in.readScaled<i64>("ip_j_spt", cUserDefaults.ip_j_spt, j);
@@ -48,9 +48,9 @@ void readUserHoming(CParamReader& in, u16 drive, tsUserParameters& par)
     par.cal_Velocity = in.readScaled<i64>("cal_Velocity", cUserDefaults.cal_Velocity, v);
     par.cal_Acceleration = in.readScaled<i64>("cal_Acceleration", cUserDefaults.cal_Acceleration, a);
     par.cal_Jerk = in.readScaled<i64>("cal_Jerk", cUserDefaults.cal_Jerk, j);
-    par.ip_s_cal_offset = in.readScaled<i64>("ip_s_cal_offset", 0, s);
-    par.ip_s_position_error = in.readScaled<i64>("ip_s_position_error", cUserDefaults.ip_s_position_error, s);
-    par.ip_s_position_window = in.readScaled<i64>("ip_s_position_window", cUserDefaults.ip_s_position_window, s);
+    par.ip_s_cal_offset = in.readLength("ip_s_cal_offset", 0, s);
+    par.ip_s_position_error = in.readLength("ip_s_position_error", cUserDefaults.ip_s_position_error, s);
+    par.ip_s_position_window = in.readLength("ip_s_position_window", cUserDefaults.ip_s_position_window, s);
     par.ip_cal_Method = in.read<u8>("ip_cal_Method", cUserDefaults.ip_cal_Method);
 }
 

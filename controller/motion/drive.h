@@ -90,6 +90,7 @@ u32 DCMD_waitCondition(int drive, u64 mask, u64 value); // for flags; at least o
 u32 DCMD_waitSpeedZero(int drive);                      // set point and axis; at least one cycle
 
 // --- Moves of one drive. A velocity of 0 is that of the drive's profile. ---
+// A positioning that asks for more than the upper velocity limit runs at that.
 // A drive that is busy with another move is stopped at its actual position, without a ramp: eERR_ChangeOnTheFly.
 
 u32 DCMD_startPositioning(int drive, i64 target, i64 velocity);           // returns when the move has begun
@@ -100,6 +101,7 @@ u32 DCMD_goPositionRelative(int drive, i64 distance, i64 velocity);
 u32 DCMD_startPositioningJL(int drive, double target, double velocity);
 
 u32 DCMD_doMove(int drive, i64 velocity); // signed, endless; does nothing while the set point accelerates
+bool isOnVelocityMove(int drive);         // still
 u32 DCMD_startMeander(int drive);
 
 enum EStopKind : int { eStop_Standard = 0, eStop_Quick = 1, eStop_Profile = -1 };
@@ -113,7 +115,8 @@ u32 DCMD_setReferenceOffset(int drive, i64 offset);
 
 // --- Moves of two drives. Each drive clears its `ipm_Mode` itself: who does it from outside makes the drive jump. ---
 
-// A straight line; returns when it has begun. If one drive has no way to go, it is DCMD_goPosition of the other.
+// A straight line, no faster than `VelocityMax` lets either drive go; returns when it has begun. If one drive has no
+// way to go, it is DCMD_goPosition of the other.
 // The path's velocity and acceleration stay in the profile of `drive1`.
 u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity);
 u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, i64 velocity);
@@ -124,6 +127,7 @@ u32 DCMD_doArc(int, int, i64, i64, i64); // does nothing
 // --- Couplings ---
 
 // Mode 0 ends it. Else `drive` goes `slavePeriod` whole increments for every `masterPeriod` of the master's set point.
+// It ends with eERR_VelocityOutOfLimits when that would take the drive beyond its velocity limits.
 // In both modes a drive or a master that isn't holding is stopped first, as by DCMD_isReadyToGo.
 u32 DCMD_setGearMode(int mode, int drive, u32 objectId, u32 master, u32 objectIndex, i64 masterPeriod, i64 slavePeriod,
                      double offset);

@@ -6,6 +6,7 @@
 #include "target.h"
 
 #include <atomic>
+#include <optional>
 #include <type_traits>
 
 namespace DV {
@@ -20,6 +21,13 @@ inline TG::tsDriveData* findDrive(i64 drive)
 constexpr bool isWithin(i64 value, i64 lower, i64 upper)
 {
     return lower == upper || (value >= lower && value <= upper);
+}
+
+// A speed above the drive's velocity limits becomes the upper one.
+inline i64 limitedSpeed(const TG::tsDriveData& data, i64 speed)
+{
+    const i64 upper = data.UpperVelocityLimit;
+    return data.LowerVelocityLimit != upper && speed > upper ? upper : speed;
 }
 
 // A drive of the older family, ready to move and without an error: 0, or what is wrong.
@@ -52,6 +60,9 @@ u32 withDrive(int drive, Action action)
         return action(*data);
     }
 }
+
+// How a positioning has ended; nothing while it runs or the axis settles.
+std::optional<u32> outcomeOfPositioning(const TG::tsDriveData& data);
 
 // Plans the way to the target and returns when the generator has started on it. The drive has passed its checks and
 // holds. When it is refused, the record asks for what it asked before.

@@ -90,7 +90,7 @@ u32 DCMD_setGearMode(int mode, int drive, u32 objectId, u32 master, u32, i64 mas
     data->ipm_MPeriode = masterIncrements * cIncrement;
     data->ipm_SPeriode = slaveIncrements * cIncrement;
     data->ipm_pMasterPosition = 1;
-    data->ipm_Scale = slaveIncrements * (1 << SG::cGearFractionBits) / masterIncrements;
+    data->ipm_Scale = SG::scaleOfGear(*data);
     data->ipm_s_Start = data->sg_s_out;
     data->ipm_s_MasterStart = masterData->sg_s_out;
     data->ipm_Mode = eIPM_NoInterpolation;

@@ -41,14 +41,21 @@ void watchMaster(const tsDriveData& slave)
         setFlag(*master, cDFR_GantryOutOfWindow);
 }
 
+// The slave is off, or something else has stopped it. In the search of a homing that is how a limit switch is found.
+bool isDragged(const tsDriveData& slave, const tsDriveData& master)
+{
+    if (hasFlag(slave, cDFR_PowerStageOff))
+        return !hasFlag(master, cDFR_PowerStageOff);
+    return slave.sg_function != SG_STATE_Gantry && master.sg_v_out != 0 && hasFlag(master, cDFR_IsCalibrated);
+}
+
 void watchSlave(tsDriveData& master)
 {
     tsDriveData* slave = findDrive(master.gantry_SlaveAxis);
     if (slave == nullptr)
         return;
     const bool isApart = areApart(master, *slave);
-    const bool isDragged = hasFlag(*slave, cDFR_PowerStageOff) && !hasFlag(master, cDFR_PowerStageOff);
-    if (!isApart && !isDragged)
+    if (!isApart && !isDragged(*slave, master))
         return;
     for (tsDriveData* drive : { &master, slave }) {
         setFlag(*drive, cDFR_GantryOutOfWindow);

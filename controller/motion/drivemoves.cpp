@@ -91,7 +91,9 @@ u32 DCMD_startPositioning(int drive, i64 target, i64 velocity)
             return error;
         if (const u32 error = checkTarget(data, target))
             return error;
-        return data.sg_function == SG_STATE_Hold ? launchPositioning(data, target, velocity) : refuseAsBusy(drive);
+        if (data.sg_function != SG_STATE_Hold)
+            return refuseAsBusy(drive);
+        return launchPositioning(data, target, limitedSpeed(data, velocity != 0 ? velocity : data.pg_v_spt));
     });
 }
 
@@ -186,6 +188,18 @@ u32 DCMD_doMove(int drive, i64 velocity)
         computeMoveData(move);
         return PG::startMove(data, move);
     });
+}
+
+bool isOnVelocityMove(int drive)
+{
+    const tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return false;
+    const bool isAboutTo = data->sg_cmd == SG::eCmd_Move;
+    std::atomic_thread_fence(std::memory_order_acquire);
+    const bool isOn = data->sg_function == SG_STATE_Move;
+    std::atomic_thread_fence(std::memory_order_acquire); // what is read after this belongs to that state
+    return isAboutTo || isOn;
 }
 
 u32 DCMD_startMeander(int drive)

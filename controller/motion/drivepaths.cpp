@@ -91,7 +91,7 @@ struct Share {
 i64 velocityOnLine(const Share& x, const Share& y, i64 velocity)
 {
     if (velocity == 0)
-        return smaller(x.alongPath(x.data.pg_v_spt), y.alongPath(y.data.pg_v_spt));
+        velocity = smaller(x.alongPath(x.data.pg_v_spt), y.alongPath(y.data.pg_v_spt));
     if (x.isTooFast(velocity)) {
         velocity = x.alongPath(x.data.VelocityMax);
         Log::trace(NCmdLine::cDebugInformation, "\nI Bahngeschwindigkeit zu hoch fuer Master-Achse\n");
@@ -101,6 +101,11 @@ i64 velocityOnLine(const Share& x, const Share& y, i64 velocity)
         Log::trace(NCmdLine::cDebugInformation, "\nI Bahngeschwindigkeit zu hoch fuer Slave-Achse\n");
     }
     return magnitude(velocity);
+}
+
+u32 goAlongAxis(int drive, const tsDriveData& data, i64 target, i64 velocity)
+{
+    return DCMD_goPosition(drive, target, smaller(velocity != 0 ? velocity : data.pg_v_spt, data.VelocityMax));
 }
 
 // --- Arc ---
@@ -153,9 +158,9 @@ u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity
     const i64 dx = wholeIncrements(target1 - first->sg_s_out);
     const i64 dy = wholeIncrements(target2 - second->sg_s_out);
     if (dx == 0)
-        return DCMD_goPosition(drive2, target2, velocity);
+        return goAlongAxis(drive2, *second, target2, velocity);
     if (dy == 0)
-        return DCMD_goPosition(drive1, target1, velocity);
+        return goAlongAxis(drive1, *first, target1, velocity);
     const i64 length = static_cast<i64>(root_2_64_3(static_cast<u64>(dx * dx + dy * dy)));
     if (length > NTypes::I32_MAX)
         return eERR_PositionOutOfLimits;

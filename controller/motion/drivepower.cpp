@@ -166,7 +166,10 @@ u32 DCMD_getError(int drive)
     clearFlag(*data, cDFR_VX2Fault);
     const u32 number = readErrorNumber(drive);
     // A drive that doesn't say what is wrong has dropped out all the same.
-    return data->DriveError = number != 0 ? number : u32 { eERR_VX2Fault };
+    const u32 result = number != 0 ? number : u32 { eERR_VX2Fault };
+    if (data->DriveError == error) // asking takes cycles, in which another task may have reset the drive
+        data->DriveError = result;
+    return result;
 }
 
 u32 DCMD_getVX2Error(int drive)

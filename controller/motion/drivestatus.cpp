@@ -27,21 +27,6 @@ bool isAtRest(const tsDriveData& data)
     return state == SG_STATE_Hold || state == SG_STATE_None;
 }
 
-// How a positioning has ended; nothing while it runs or the axis settles.
-std::optional<u32> outcomeOfPositioning(const tsDriveData& data)
-{
-    const bool hasEnded = isAtRest(data);
-    if (const u32 error = data.DriveError)
-        return error;
-    if (!hasEnded)
-        return {};
-    if (data.sg_s_out != data.pg_s_dest)
-        return eERR_ActualPositionNotDestinationPosition;
-    if (!hasFlag(data, cDFR_IsCalibrated))
-        return eERR_NotCalibrated;
-    return hasFlag(data, cDFR_InPosition) ? std::optional<u32>(0) : std::nullopt;
-}
-
 u32 checkEnabled(const tsDriveData& data)
 {
     return data.DriveState != eOperationEnabled ? u32 { eERR_NotOperationEnabled } : data.DriveError;
@@ -84,6 +69,20 @@ u32 waitUntil(const tsDriveData& data, Condition condition)
 } // namespace
 
 // --- Questions ---
+
+std::optional<u32> outcomeOfPositioning(const tsDriveData& data)
+{
+    const bool hasEnded = isAtRest(data);
+    if (const u32 error = data.DriveError)
+        return error;
+    if (!hasEnded)
+        return {};
+    if (data.sg_s_out != data.pg_s_dest)
+        return eERR_ActualPositionNotDestinationPosition;
+    if (!hasFlag(data, cDFR_IsCalibrated))
+        return eERR_NotCalibrated;
+    return hasFlag(data, cDFR_InPosition) ? std::optional<u32>(0) : std::nullopt;
+}
 
 u32 DCMD_isInPosition(int drive)
 {

@@ -9,8 +9,10 @@
 //                                 ->[     ]<-                        then each at a creep: the reference is the middle
 #include "homingaxis.h"
 
+#include "drivechecks.h"
 #include "errorcodes.h"
 #include "mathematics.h"
+#include "steps.h"
 
 namespace DV {
 
@@ -56,44 +58,65 @@ void measureSlave(const HomingAxis& axis, i64 pulse, i64 slavePulse)
 
 // --- Cam ---
 
-// One edge, always taken on the way onto the cam: from `edge + away` to `edge - away`.
-u32 measureEdge(int number, u16 drive, u16 latchDrive, i64 speed, i64 edge, i64 away, u32 error, i64& position)
+// As DCMD_goPosition of one of the axis's drives, but a cancel of the homing stops it.
+u32 goTo(const HomingAxis& axis, u16 drive, i64 target, i64 speed)
 {
-    tsDriveData& data = *getDriveDataPointer(drive);
-    tsDriveData& latch = *getDriveDataPointer(latchDrive);
-    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto Start_%d: %8.3f", number, inUserUnits(drive, edge + away));
-    if (error == 0)
-        error = DCMD_goPosition(drive, edge + away, speed);
-    data.test_3 = 2 + 2 * number;
+    if (const u32 error =
+            Steps().then(DCMD_isCancel, axis.master).then(DCMD_startPositioning, drive, target, speed).result())
+        return error;
+    for (; DCMD_isCancel(axis.master) == 0; RT_waitNextNRTCycle())
+        if (const std::optional<u32> outcome = outcomeOfPositioning(*getDriveDataPointer(drive)))
+            return *outcome;
+    DCMD_doStop(drive, eStop_Standard);
+    RT_waitNextNRTCycle();
+    DCMD_waitStopped(drive);
+    return eERR_CommandCanceled;
+}
+
+// Always taken on the way onto the cam: from `position + away` to `position - away`.
+struct Edge {
+    int number;
+    i64 position; // as the search has latched it
+    i64 away;
+};
+
+// Gives the position of the edge in `latch`. Unless the homing was cancelled, a missing edge is the error of the steps.
+i64 measureEdge(Steps& steps, const HomingAxis& axis, tsDriveData& latch, const Edge& edge)
+{
+    const u16 drive = axis.master;
+    const i64 from = edge.position + edge.away, to = edge.position - edge.away;
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto Start_%d: %8.3f", edge.number, inUserUnits(drive, from));
+    steps.then(goTo, axis, drive, from, magnitude(edge.away / cRunUp));
+    axis.masterData().test_3 = 2 + 2 * edge.number;
     RT_waitNextNRTCycle();
     clearFlag(latch, cDFR_Latched_P);
 
-    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto End_%d: %8.3f", number, inUserUnits(drive, edge - away));
-    if (error == 0)
-        error = DCMD_goPosition(drive, edge - away, cCreepVelocity);
-    data.test_3 = 3 + 2 * number;
-    position = latch.s_latched_P;
-    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Pos_%d: %8.3f", number, inUserUnits(drive, position));
-    if (hasFlag(latch, cDFR_Latched_P))
-        return error;
-    Log::trace(cDebugErrors, "\nDCMD_doNokHoming. No Edge_%d detected", number);
-    return eERR_CamNoEdge;
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Goto End_%d: %8.3f", edge.number, inUserUnits(drive, to));
+    steps.then(goTo, axis, drive, to, cCreepVelocity);
+    axis.masterData().test_3 = 3 + 2 * edge.number;
+    const i64 position = latch.s_latched_P;
+    Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Pos_%d: %8.3f", edge.number, inUserUnits(drive, position));
+    if (!hasFlag(latch, cDFR_Latched_P) && steps.result() != eERR_CommandCanceled) {
+        Log::trace(cDebugErrors, "\nDCMD_doNokHoming. No Edge_%d detected", edge.number);
+        steps = Steps(eERR_CamNoEdge);
+    }
+    return position;
 }
 
-// Moves `drive` to find the middle of the cam that the search has latched in `latchDrive`.
-u32 DCMD_doNokHoming(u16 drive, u16 latchDrive, i64 velocity, i64& cam)
+// Moves the axis to find the middle of the cam that the search has latched in one of its drives.
+u32 DCMD_doNokHoming(const HomingAxis& axis, tsDriveData& latch, i64 velocity, i64& cam)
 {
-    tsDriveData& data = *getDriveDataPointer(drive);
+    const u16 drive = axis.master;
+    tsDriveData& data = axis.masterData();
     const i64 speed = magnitude(velocity);
     Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Velocity: %lld", velocity);
     Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Delta: %8.3f", inUserUnits(drive, speed * cRunUp));
     data.test_3 = 1;
 
-    const i64 nearEdge = getDriveDataPointer(latchDrive)->s_latched_P;
-    const i64 farEdge = getDriveDataPointer(latchDrive)->s_latched_N;
-    i64 edges[2] {};
-    u32 error = measureEdge(0, drive, latchDrive, speed, farEdge, velocity * cRunUp, 0, edges[0]);
-    error = measureEdge(1, drive, latchDrive, speed, nearEdge, -velocity * cRunUp, error, edges[1]);
+    const Edge farEdge { 0, latch.s_latched_N, velocity * cRunUp };
+    const Edge nearEdge { 1, latch.s_latched_P, -velocity * cRunUp };
+    Steps steps;
+    const i64 edges[] = { measureEdge(steps, axis, latch, farEdge), measureEdge(steps, axis, latch, nearEdge) };
 
     cam = static_cast<i64>((i128 { edges[0] } + edges[1]) / 2);
     Log::trace(cDebugInformation, "\nDCMD_doNokHoming. Nokkenposition: %8.3f", inUserUnits(drive, cam));
@@ -101,7 +124,7 @@ u32 DCMD_doNokHoming(u16 drive, u16 latchDrive, i64 velocity, i64& cam)
                inUserUnits(drive, magnitude(edges[1] - edges[0])));
     RT_waitNextNRTCycle();
     data.test_3 = 0;
-    return error;
+    return steps.result();
 }
 
 u32 crossCam(const HomingAxis& axis, i64 velocity)
@@ -164,7 +187,7 @@ u32 squareGantry(const HomingAxis& axis, i64 velocity, i64 cam, u32 error)
     i64 slaveCam = 0;
     i64 adjustment = 0;
     if (error == 0)
-        error = DCMD_doNokHoming(axis.master, axis.slave, velocity, slaveCam);
+        error = DCMD_doNokHoming(axis, axis.slaveData(), velocity, slaveCam);
     Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Find Slave Nok. Result: 0x%x", error);
     if (error == 0)
         error = findAdjustment(axis, slaveCam - cam, adjustment);
@@ -186,7 +209,7 @@ u32 squareGantry(const HomingAxis& axis, i64 velocity, i64 cam, u32 error)
     reach(13);
     reach(14);
     if (error == 0)
-        error = DCMD_goPosition(axis.slave, axis.masterData().sg_s_out, magnitude(velocity));
+        error = goTo(axis, axis.slave, axis.masterData().sg_s_out, magnitude(velocity));
     Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Go Slave Position. Result: 0x%x", error);
 
     Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch. Gantry on");
@@ -247,7 +270,7 @@ u32 DCMD_movetoLimitSwitchNok_VX2(const HomingAxis& axis, i64 velocity)
 
     i64 cam = 0;
     if (error == 0)
-        error = DCMD_doNokHoming(axis.master, axis.master, velocity, cam);
+        error = DCMD_doNokHoming(axis, axis.masterData(), velocity, cam);
     Log::trace(cDebugInformation, "\nDRIVE.MoveToLimitSwitch, Find Master Nok. Result: 0x%x", error);
     if (axis.isGantry())
         error = squareGantry(axis, velocity, cam, error);

@@ -144,9 +144,12 @@ std::optional<u32> Section::watch()
         return finish();
 
     // Asking the latch takes some cycles, in which the drive may have stopped.
+    const bool isSearching = isOnVelocityMove(mAxis.master); // first: an error comes before the stop that it causes
     u32 error = DCMD_isBusy(mAxis.master);
     if (error == eERR_VX2Fault)
         error = DCMD_getError(mAxis.master);
+    if (error == 0 && !isSearching) // somebody else has stopped it
+        error = eERR_ActualPositionNotDestinationPosition;
     if (error == 0)
         return {};
     return isLimitSwitch(error) ? holdWhereItIs(error) : giveUp(error);
@@ -201,7 +204,8 @@ u32 Section::finish() const
     Log::trace(cDebugInformation, "\nI: DRIVE.Homing, wait zero speed");
     if (error == 0)
         error = DCMD_waitSpeedZero(mAxis.master);
-    return error == 0 && mAxis.isGantry() ? DCMD_getError(mAxis.slave) : error; // no guard runs during a stop
+    const u32 slaveError = mAxis.isGantry() ? DCMD_getError(mAxis.slave) : 0; // says more than the gantry's guard
+    return slaveError != 0 ? slaveError : error;
 }
 
 u32 Section::giveUp(u32 error) const

@@ -47,16 +47,6 @@ constexpr bool fitsFixedPoint(double value) // false for NaN
     return value > -0x1p63 && value < 0x1p63;
 }
 
-// From floating point, in steps of 2^-32 increments. What is meant to be a whole increment becomes one: the drives cut
-// fractions off, and would stand an increment short for a wrong last bit.
-inline i64 nearestPosition(double steps)
-{
-    constexpr i64 cNoise = 0x8000; // less than the bus carries
-    const i64 position = saturated<i64>(steps + 0.5);
-    const i64 whole = limited(i128 { position } + cNoise) & -cIncrement;
-    return i128 { position } - whole < cNoise ? whole : position;
-}
-
 // The square root, rounded down.
 u64 root_2_64_3(u64 x);
 u32 root_2_64_1(u64 x);

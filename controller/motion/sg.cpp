@@ -208,12 +208,9 @@ i32 setTargetPosition(u16 drive, i64 position)
 
 // --- Guard ---
 
-bool isOperationEnabled()
+void stopWithFault(u32 fault)
 {
     tsDriveData& drive = *pmData;
-    const u32 fault = faultOf(drive);
-    if (fault == 0)
-        return true;
     if (fault == eERR_GantryOutOfWindow) {
         switchOff(DrNo);
         switchOff(drive.gantry_SlaveAxis);
@@ -222,7 +219,22 @@ bool isOperationEnabled()
     prepareQuickStop(drive);
     drive.sg_n_profile = drive.sg_n = 0;
     CmdHold();
-    return false;
+}
+
+bool isOperationEnabled()
+{
+    const u32 fault = faultOf(*pmData);
+    if (fault != 0)
+        stopWithFault(fault);
+    return fault == 0;
+}
+
+bool isGantryInWindow()
+{
+    const bool isOut = hasFlag(*pmData, cDFR_GantryOutOfWindow);
+    if (isOut)
+        stopWithFault(eERR_GantryOutOfWindow);
+    return !isOut;
 }
 
 // --- Meander: it never ends by itself ---
@@ -239,6 +251,8 @@ void CmdMeander()
 
 void DoMeander()
 {
+    if (!isGantryInWindow())
+        return;
     tsDriveData& drive = *pmData;
     const i64 before = drive.sg_v_out;
     if (const MeanderStep step = meanderStep)

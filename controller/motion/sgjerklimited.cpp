@@ -307,7 +307,7 @@ void changeJL(u16 drive, double s_dest, double v_def)
     data->SG_JL_s_end += (s_dest - data->SG_JL_s_dest) * data->SG_JL_direction;
     setDestination(*data, s_dest);
     if (v_def != 0) {
-        data->v_new = v_def;
+        data->SG_JL_v_def = data->v_new = v_def; // also for a new start, should the move miss its target
         data->SG_JL_changed = eCOF_VelocityChanged;
         return;
     }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "driveflags.h"
+#include "mathematics.h"
 #include "sg.h"
 
 namespace SG {
@@ -17,6 +18,12 @@ constexpr u8 cSectionFinish = 10;
 constexpr u8 cSectionFinished = 16;
 
 constexpr int cGearFractionBits = 12; // of a gear's `ipm_Scale`
+
+// What a gear publishes there: the ratio of its periods, cut off.
+inline i64 scaleOfGear(const TG::tsDriveData& drive)
+{
+    return divide(wholeIncrements(drive.ipm_SPeriode) * (1 << cGearFractionBits), wholeIncrements(drive.ipm_MPeriode));
+}
 
 void CmdHold();
 void CmdStop();
@@ -39,6 +46,8 @@ void DoMeander();
 
 // The guard of positionings and moves. False: a switch or a limit has stopped the drive, which holds now.
 bool isOperationEnabled();
+bool isGantryInWindow();       // the part of it that also guards stops, gears and meanders
+void stopWithFault(u32 fault); // without a ramp
 
 // Plans a stop from `sg_v` and `sg_a`. The result is its first section, or 0 when the drive holds now.
 u8 computeSCurveStopParameter();

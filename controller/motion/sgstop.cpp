@@ -1,4 +1,5 @@
-// Stops a drive on a ramp, from whatever it is doing. No guard runs here: a stop always comes to its end.
+// Stops a drive on a ramp, from whatever it is doing. Switches and limits don't guard it; only a gantry that goes askew
+// cuts it short.
 //
 //   v |   .--.                  still accelerating: the acceleration is taken down first (AccDown), then as below
 //     | .´    `.
@@ -195,6 +196,8 @@ void CmdStopOff()
 
 void DoStop()
 {
+    if (!isGantryInWindow())
+        return;
     tsDriveData& drive = *pmData;
     if (drive.sg_stop_state == eSG_SECTION_Start) {
         takeOver(drive);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "NTypes.h"
+#include "saturated.h"
 
 constexpr u32 cCycleTime = 500'000; // ns
 constexpr i32 cCyclesPerSecond = 1'000'000'000 / cCycleTime;
@@ -19,6 +20,16 @@ constexpr i64 cOneMillimetrePerSecond = cOneMillimetre / cCyclesPerSecond;
 constexpr i64 wholeIncrements(i64 value) // rounded down
 {
     return value >> 32;
+}
+
+// From floating point, in steps of 2^-32 increments. What is meant to be a whole increment becomes one: the drives cut
+// fractions off, and would stand an increment short for a wrong last bit.
+inline i64 nearestPosition(double steps)
+{
+    constexpr i64 cNoise = 0x8000; // less than the bus carries
+    const i64 position = saturated<i64>(steps + 0.5);
+    const i64 whole = saturated<i64>(static_cast<long double>(position) + cNoise) & -cIncrement;
+    return position - whole < cNoise ? whole : position;
 }
 
 // For traces, which show the two halves of such a value apart.

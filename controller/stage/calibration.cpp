@@ -36,7 +36,7 @@ void prepare(Steps& steps, Drives drives)
     for (const u16 drive : drives)
         steps.then(DCMD_clearError, drive);
     for (const u16 drive : drives) {
-        clearShownError(drive);
+        clearShownFault(drive);
         steps.then(loadCompensationTable, drive);
         DCMD_clearFlags(drive, cDFR_VelocityZero | cDFR_InPosition | cDFR_IsCalibrated | cDFR_VX2Fault
                                    | cDFR_CompensationEnabled);
@@ -46,7 +46,7 @@ void prepare(Steps& steps, Drives drives)
 
 u32 park(u16 drive, i64 position)
 {
-    return InitPar[drive].cal_NoParkPosition == 0 ? moveTo(drive, position, drive) : 0;
+    return InitPar[drive].cal_NoParkPosition == 0 ? moveTo(drive, position) : 0;
 }
 
 u32 compensate(u16 drive)
@@ -117,7 +117,7 @@ void level(Steps& steps, u16 master, u16 slave)
     Log::trace(cDebugInformation, "\nLxc40.Calibrate. Adjust Slave Axis: %lld", -wholeIncrements(adjustment));
     steps.pause(cShortPause);
     steps.then(DCMD_turnOn, master, 0).pause(cShortPause).then(DCMD_turnOn, slave, 0).pause(cShortPause);
-    steps.then(moveTo, slave, DCMD_getSetPointPosition(master), master).pause(cShortPause);
+    steps.then(moveTo, slave, DCMD_getSetPointPosition(master)).pause(cShortPause);
     steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave).pause(cShortPause);
 }
 
@@ -145,6 +145,7 @@ u32 calibrateGantry(u16 master, u16 slave, i64 position)
 
 u32 Calibrate(u16 drive, i64 position)
 {
+    const Lead lead(leaderOf(drive), maskOf(drive), eFor_Homing);
     const std::optional<u16> slave = gantrySlaveOf(drive);
     return slave ? calibrateGantry(drive, *slave, position) : calibrateDrive(drive, position);
 }

@@ -48,60 +48,83 @@ u32 refuseSlowly(const Command& command)
     return refuse(command);
 }
 
+// --- The drives that a command moves or holds, and so has to lead; a job takes its others itself ---
+
+u16 noDrive(const Command&)
+{
+    return 0;
+}
+
+u16 itsDrive(const Command& command)
+{
+    return maskOf(command.drive);
+}
+
+u16 withPartner(const Command& command)
+{
+    return maskOf(command.drive) | maskOf(command.P0);
+}
+
+u16 forAnArea(const Command& command) // the other modes of the encoder move nothing
+{
+    return command.P0 == 0 ? maskOf(command.drive) : 0;
+}
+
 // --- The table ---
 
 enum EGear { eGearStays, eGearOff }; // before the command runs
 
 struct Row {
     te_lxc40_command code;
+    u16 (*leads)(const Command&);
     EGear gear;
     u32 (*run)(const Command&);
 };
 
 constexpr Row cCommands[] = {
-    { eCMD_doNothing, eGearStays, accept },
-    { eCMD_doHoming, eGearOff, doHoming },
-    { eCMD_setPositionLimits, eGearStays, setPositionLimits },
-    { eCMD_setVelocity, eGearStays, setVelocity },
-    { eCMD_setAcceleration, eGearStays, setAcceleration },
-    { eCMD_goPosition, eGearOff, goPosition },
-    { eCMD_cancelCommand, eGearStays, accept },
-    { eCMD_doPowerOn, eGearOff, doPowerOn },
-    { eCMD_doPowerOff, eGearOff, doPowerOff },
-    { eCMD_setJerk, eGearStays, setJerk },
-    { eCMD_setPositionWindow, eGearStays, setPositionWindow },
-    { eCMD_setPulseDelay, eGearStays, setPulseDelay },
-    { eCMD_setPulseMode, eGearStays, setPulseMode },
-    { eCMD_setPulseData, eGearStays, setPulseData },
-    { eCMD_setPulsOutputMode, eGearStays, setPulseOutputMode },
-    { eCMD_reserved_1, eGearStays, refuseSlowly },
-    { eCMD_doArc, eGearOff, refuse },
-    { eCMD_doVector, eGearOff, goVector },
-    { eCMD_setGantryMode, eGearOff, setGantryMode },
-    { eCMD_setGearMode, eGearStays, setGearMode },
-    { eCMD_restartDrive, eGearStays, accept },
-    { eCMD_setCalOffset, eGearStays, setCalOffset },
-    { eCMD_goVelocity, eGearOff, goVelocity },
-    { eCMD_setEncoderEmulationParameter, eGearStays, setUpEncoder },
-    { eCMD_FaultReset, eGearStays, resetFault },
-    { eCMD_MessureCuttingEdge, eGearStays, refuseSlowly },
-    { eCMD_RdWrCompensationTable, eGearStays, transferCompensationTable },
-    { eCMD_goPositionJL, eGearOff, doDCMD_goPositionJL },
-    { eCMD_goVelocityJL, eGearOff, acceptVelocityJL },
-    { eCMD_getEncoderState, eGearStays, getEncoderState },
-    { eCMD_readVX2_Object, eGearStays, readDriveObject },
-    { eCMD_writeVX2_Object, eGearStays, writeDriveObject },
-    { eCMD_setEncoderEmulationParameterV2, eGearStays, setUpEncoderV2 },
-    { eCMD_readVersionInfo, eGearStays, readVersionInfo },
-    { eCMD_doFocusControl, eGearOff, doFocusControl },
-    { eCMD_setScannerFreqMax, eGearStays, setScannerFrequency },
-    { eCMD_getECatObject, eGearStays, getECatObject },
-    { eCMD_setECatObject, eGearStays, setECatObject },
-    { eCMD_goPosition_StopOnCurrentLimit, eGearOff, goPosition },
-    { eCMD_doFocusControlLimits, eGearStays, setFocusLimits },
-    { eCMD_doMeander, eGearStays, doCMD_Meander },
-    { eCMD_setMeanderParam, eGearStays, acceptWithoutResults },
-    { eCMD_doJumpCut, eGearStays, doCMD_JumpCut },
+    { eCMD_doNothing, noDrive, eGearStays, accept },
+    { eCMD_doHoming, itsDrive, eGearOff, doHoming },
+    { eCMD_setPositionLimits, noDrive, eGearStays, setPositionLimits },
+    { eCMD_setVelocity, noDrive, eGearStays, setVelocity },
+    { eCMD_setAcceleration, noDrive, eGearStays, setAcceleration },
+    { eCMD_goPosition, itsDrive, eGearOff, goPosition },
+    { eCMD_cancelCommand, noDrive, eGearStays, accept },
+    { eCMD_doPowerOn, noDrive, eGearOff, doPowerOn },
+    { eCMD_doPowerOff, noDrive, eGearOff, doPowerOff },
+    { eCMD_setJerk, noDrive, eGearStays, setJerk },
+    { eCMD_setPositionWindow, noDrive, eGearStays, setPositionWindow },
+    { eCMD_setPulseDelay, noDrive, eGearStays, setPulseDelay },
+    { eCMD_setPulseMode, noDrive, eGearStays, setPulseMode },
+    { eCMD_setPulseData, noDrive, eGearStays, setPulseData },
+    { eCMD_setPulsOutputMode, noDrive, eGearStays, setPulseOutputMode },
+    { eCMD_reserved_1, noDrive, eGearStays, refuseSlowly },
+    { eCMD_doArc, noDrive, eGearOff, refuse },
+    { eCMD_doVector, withPartner, eGearOff, goVector },
+    { eCMD_setGantryMode, noDrive, eGearOff, setGantryMode },
+    { eCMD_setGearMode, itsDrive, eGearStays, setGearMode },
+    { eCMD_restartDrive, noDrive, eGearStays, accept },
+    { eCMD_setCalOffset, noDrive, eGearStays, setCalOffset },
+    { eCMD_goVelocity, itsDrive, eGearOff, goVelocity },
+    { eCMD_setEncoderEmulationParameter, forAnArea, eGearStays, setUpEncoder },
+    { eCMD_FaultReset, noDrive, eGearStays, resetFault },
+    { eCMD_MessureCuttingEdge, noDrive, eGearStays, refuseSlowly },
+    { eCMD_RdWrCompensationTable, noDrive, eGearStays, transferCompensationTable },
+    { eCMD_goPositionJL, itsDrive, eGearOff, doDCMD_goPositionJL },
+    { eCMD_goVelocityJL, noDrive, eGearOff, acceptVelocityJL },
+    { eCMD_getEncoderState, noDrive, eGearStays, getEncoderState },
+    { eCMD_readVX2_Object, noDrive, eGearStays, readDriveObject },
+    { eCMD_writeVX2_Object, noDrive, eGearStays, writeDriveObject },
+    { eCMD_setEncoderEmulationParameterV2, forAnArea, eGearStays, setUpEncoderV2 },
+    { eCMD_readVersionInfo, noDrive, eGearStays, readVersionInfo },
+    { eCMD_doFocusControl, itsDrive, eGearOff, doFocusControl },
+    { eCMD_setScannerFreqMax, noDrive, eGearStays, setScannerFrequency },
+    { eCMD_getECatObject, noDrive, eGearStays, getECatObject },
+    { eCMD_setECatObject, noDrive, eGearStays, setECatObject },
+    { eCMD_goPosition_StopOnCurrentLimit, itsDrive, eGearOff, goPosition },
+    { eCMD_doFocusControlLimits, noDrive, eGearStays, setFocusLimits },
+    { eCMD_doMeander, itsDrive, eGearStays, doCMD_Meander },
+    { eCMD_setMeanderParam, noDrive, eGearStays, acceptWithoutResults },
+    { eCMD_doJumpCut, itsDrive, eGearStays, doCMD_JumpCut },
 };
 
 } // namespace
@@ -112,10 +135,14 @@ u32 runCommand(const Command& command)
                                   [&](const Row& each) { return each.code == command.code; });
     if (row == std::end(cCommands))
         return refuseSlowly(command);
+    const Lead lead(command.drive, row->leads(command), eFor_Command);
+    if (lead.refusal() != 0)
+        return lead.refusal();
     if (row->gear == eGearOff)
         switchGearOff(command.drive);
     const u32 result = row->run(command);
-    holdTarget(command.drive);
+    if (leaderOf(command.drive) == command.drive)
+        holdTarget(command.drive);
     return result;
 }
 

@@ -10,7 +10,6 @@
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
-#include "mathematics.h"
 #include "moduletasks.h"
 #include "realtime.h"
 #include "stagecycle.h"
@@ -36,26 +35,19 @@ void clearRecords(u16 drive)
     statusOf(drive) = {};
 }
 
-// From the file 200 mm come back as a hair less, which as a limit would refuse a move to 200 mm.
-void roundPositions(tsInitPar& par)
-{
-    for (i64* position : { &par.ip_s_limit_n, &par.ip_s_limit_p, &par.ip_s_park, &par.ip_s_cal_offset })
-        *position = nearestPosition(static_cast<double>(*position));
-}
-
 void setParameter(u16 drive)
 {
     Log::trace(cDebugAcknowledge, "\n0: LXC40. set user parameter for drive: %x", drive);
     tsInitPar& par = InitPar[drive];
     tsDriveInitData& init = *getDriveInitDataPointer(drive);
     tsDriveData& data = dataOf(drive);
-    roundPositions(par);
     applyUserParameters(drive, par);
     applyStopAndAdjustment(drive, par);
     init.cal_GapWidth = data.cal_GapWidth = par.cal_CamWidth;
     init.cal_Input = data.cal_Input = par.cal_InputNo;
     DV::DCMD_setVelocityLimits(drive, -par.ip_v_max, par.ip_v_max);
     DV::DCMD_setTargetVelocity(drive, par.ip_v_spt); // brings it within them
+    init.pg_v_spt = data.pg_v_spt;                   // which is what every homing leaves behind
     DV::DCMD_setLatchInputNo(drive, par.cal_InputNo, par.cal_InputPolarity != 0);
     data.ParkPosition = par.ip_s_park;
     data.MotorTypeFlag = init.MotorType != 1;
@@ -83,7 +75,8 @@ void serveCommand(u16 drive, u8& retries)
 {
     clearState(drive, eFLG_Done);
     const Command command = readCommand(drive, &retries);
-    clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
+    if (leaderOf(drive) == drive)
+        clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
     localsOf(drive).FaultReactionDone = 0;
     setState(drive, eFLG_Busy);
 
@@ -94,10 +87,18 @@ void serveCommand(u16 drive, u8& retries)
     quitCommand(drive, static_cast<int>(runCommand(command)));
 }
 
+// A reaction that does nothing takes nothing from a job. A slave has none: its master's is that of the gantry.
+void reactWithoutCommand(u16 drive)
+{
+    const Lead lead(drive, maskOf(drive), hasFaultReaction(drive) ? eFor_Reaction : eFor_Command);
+    if (lead.refusal() == 0)
+        doFaultReaction(drive);
+}
+
 void watchIdleDrive(u16 drive)
 {
     if (localsOf(drive).FaultReactionDone == 0 && isMachineStop())
-        doFaultReaction(drive);
+        reactWithoutCommand(drive);
     const u32 error = DV::DCMD_getError(drive);
     if (statusOf(drive).Error == eERR_VX2Fault && error != 0)
         statusOf(drive).Error = static_cast<u16>(error);

@@ -1,9 +1,10 @@
 // What the commands and jobs of the stage do with whole drives, keeping the host's view of them up to date.
 //
 // For the tasks of the drives: they wait for cycles. Drives are ones that are served, and a mask has a bit for each.
-// Units and results are those of drive.h.
+// Who moves, holds or stops a drive leads it (leader.h). Units and results are those of drive.h.
 #pragma once
 
+#include "leader.h"
 #include "target.h"
 
 #include <initializer_list>
@@ -20,8 +21,7 @@ inline TG::tsDriveData& dataOf(u16 drive)
 
 // --- Power and homing. The master of a gantry takes its slave with it. ---
 
-std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served
-u32 checkPartner(u16 drive, i64 partner);    // another drive that is served, or eERR_IllegalDriveNo
+u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
 u32 turnOnGantry(bool on, u16 master, u16 slave);
 u32 PQ2_turnOn(u16 drive);
@@ -49,9 +49,11 @@ class SavedProfile
 {
 public:
     explicit SavedProfile(u16 drive);
-    ~SavedProfile();
+    ~SavedProfile() { restore(); }
     SavedProfile(const SavedProfile&) = delete;
     SavedProfile& operator=(const SavedProfile&) = delete;
+
+    void restore() const; // sooner
 
     const u16 drive;
     const i64 velocity, acceleration, jerk;
@@ -60,19 +62,26 @@ public:
 void waitForGenerator(u16 drive); // until it has taken its last command
 void holdDrives(Drives drives);
 
-// As DCMD_doVector, but it doesn't wait for the end when one of the drives has no way to go either.
+// As DCMD_doVector, but it doesn't wait for the end when one of the drives has no way to go either, and leaves the
+// profile as it was.
 u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity);
 
-// 0 when all are in position, an error when one never will be, and none while they are on their way.
-std::optional<u32> outcomeOfMove(Drives drives);
+// The drive's own destination says too little: whoever stops it or switches it on may make that the place where it is.
+struct Goal {
+    u16 drive;
+    i64 target;
+};
+using Goals = std::initializer_list<Goal>;
 
-// As DCMD_goPosition, but a cancel of the command that runs on the drive `commanded` stops it: eERR_CommandCanceled.
-u32 moveTo(u16 drive, i64 target, u16 commanded);
+// 0 when all are in position there, an error when one never will be, and none while they are on their way.
+std::optional<u32> outcomeOfMove(Goals goals);
 
-// These two wait for the end. With a command byte (mailbox.h) they give up when that says "cancel" or nothing, and leave
-// the stopping to the caller.
-u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, const u8* command = nullptr);
-u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, const u8* command = nullptr);
+// As DCMD_goPosition, but a cancel of the command that leads the drive stops it: eERR_CommandCanceled.
+u32 moveTo(u16 drive, i64 target);
+
+// For the job of a task; they wait for the end. When the job is withdrawn they give up, and leave the stopping to it.
+u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task);
+u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, u16 task);
 
 u32 PQ2_startMeander(u16 drive1, u16 drive2);
 u32 PQ2_waitInPosition(u16 mask); // eERR_False when one of them has a fault
@@ -84,9 +93,11 @@ void waitForStop(u16 drive);
 void stopAndWait(Drives drives, int kind); // afterwards they hold where they have stopped
 u32 PQ2_stopDrives(u16 mask);              // where they are, without a ramp
 
-// What the drive's parameters ask for in a machine stop. The result is its error, else eERR_MachineStop.
+// What the drive's parameters ask for in a machine stop; a gantry's slave goes with it. The result is its error, else
+// eERR_MachineStop.
 u32 doFaultReaction(u16 drive);
 void doFaultReaction(u16 drive1, u16 drive2); // both brake at the same time
+bool hasFaultReaction(u16 drive);             // one that does something
 u32 PQ2_clearFaults(u16 mask);
 
 } // namespace NLxc40

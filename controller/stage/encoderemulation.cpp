@@ -208,7 +208,7 @@ u32 approachArea(u16 drive, i64 nextPixel)
     else
         Log::trace(cDebugInformation, "\nI L40. SetENC. Distance to min  : %lld ", nextPixel);
     localsOf(drive).TargetPosition = target;
-    return Steps().then(moveTo, drive, target, drive).pause(cSettleTime).result();
+    return Steps().then(moveTo, drive, target).pause(cSettleTime).result();
 }
 
 u32 writeLimitsOfWayBack(u16 drive, i64 shift)

@@ -7,8 +7,6 @@
 #include "log.h"
 #include "mailbox.h"
 
-#include <atomic>
-
 namespace NLxc40 {
 
 namespace {
@@ -16,33 +14,32 @@ namespace {
 using namespace DV;
 using NCmdLine::cDebugInformation;
 
-// The second drive of a move has its own task, which sees the machine stop too. Only one of the two may act.
-std::atomic<bool> isReacting[cMailboxDrives];
+void switchOff(u16 drive)
+{
+    DCMD_turnOff(drive);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive))
+        DCMD_turnOff(*slave);
+}
 
 // In two halves, so that several drives can brake before anybody waits for one.
 class Reaction
 {
 public:
     explicit Reaction(u16 drive)
-        : mDrive(drive),
-          mMode(isReacting[drive].exchange(true) ? std::optional<u8>() : InitPar[drive].FaultReactionCode),
-          mError(dataOf(drive).DriveError)
+        : mDrive(drive), mMode(InitPar[drive].FaultReactionCode), mError(dataOf(drive).DriveError)
     {
         localsOf(drive).FaultReactionDone = 1;
         if (mMode == eFR_StopOff || mMode == eFR_Stop || mMode == eFR_GoToParkPosition)
             startStop(drive, eStop_Standard);
         else if (mMode == eFR_Off)
-            DCMD_turnOff(drive);
+            switchOff(drive);
     }
 
     u32 finish() const
     {
         const u32 cause = findCause();
-        if (mMode) {
-            finishMotion();
-            holdTarget(mDrive);
-            isReacting[mDrive] = false;
-        }
+        finishMotion();
+        holdTarget(mDrive);
         showError(mDrive, cause);
         const u32 result = mError != 0 ? mError : u32 { eERR_MachineStop };
         Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Return, Fault: %x, Error: %x", mDrive,
@@ -80,18 +77,24 @@ private:
         waitForStop(mDrive);
         if (mMode == eFR_StopOff) {
             DCMD_waitSpeedZero(mDrive); // the axis is some cycles behind its set point
-            DCMD_turnOff(mDrive);
-        } else {
+            switchOff(mDrive);
+        } else if (isDriveReady(mDrive) == 0) { // without a reference the park position could lie anywhere
             DCMD_startPositioning(mDrive, dataOf(mDrive).ParkPosition, 0);
         }
     }
 
     const u16 mDrive;
-    const std::optional<u8> mMode; // none: another task is at it
+    const u8 mMode;
     const u32 mError;
 };
 
 } // namespace
+
+bool hasFaultReaction(u16 drive)
+{
+    const u8 mode = InitPar[drive].FaultReactionCode;
+    return mode != eFR_None && mode <= eFR_GoToParkPosition;
+}
 
 u32 doFaultReaction(u16 drive)
 {

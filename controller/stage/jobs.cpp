@@ -3,19 +3,19 @@
 
 #include "commandline.h"
 #include "driveroutines.h"
+#include "errorcodes.h"
 #include "log.h"
 
 namespace NLxc40 {
 
 bool isWithdrawn(u16 drive, u8 code)
 {
-    return commandCode(drive) != code || !isPending(controlWord(drive), stateOf(drive));
+    return commandCode(drive) != code || !isPending(controlWord(drive), stateOf(drive)) || hasLostADrive(drive);
 }
 
-bool isOnItsOwnWay(u16 drive)
+u32 resultOfJob(u16 drive, u32 result)
 {
-    return hasState(drive, eFLG_Busy)
-           && (dataOf(drive).sg_function != TG::SG_STATE_Hold || commandCode(drive) == eCMD_doHoming);
+    return hasLostADrive(drive) && (result == 0 || result == eERR_CommandCanceled) ? eERR_MachineStop : result;
 }
 
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
@@ -32,7 +32,8 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
             continue;
         Log::trace(NCmdLine::cDebugInformation, "\ndoEnableDrives(). will %s%s: %d",
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
-        const LentDrive lent(drive.number, commanded);
+        if (hasLostADrive(commanded))
+            return eERR_CommandCanceled;
         if (const u32 error = needsHoming ? Calibrate(drive.number, 0) : PQ2_turnOn(drive.number))
             return error;
     }

@@ -1,6 +1,7 @@
 // The two jobs of the stage, which move several drives for one command. That goes to the drive that is to be Y.
 //
 // A job copies its record when it begins and only shows its progress there: what is written meanwhile can't move a drive.
+// It leads all its drives (leader.h), and leaves one alone that a fault reaction has taken away.
 #pragma once
 
 #include "mailbox.h"
@@ -14,17 +15,11 @@ u32 doCMD_JumpCut(const Command& command);
 
 // --- What the two share ---
 
-constexpr u16 maskOf(u16 drive) // a drive that no mailbox has gets no bit
-{
-    return drive < cMailboxDrives ? static_cast<u16>(1 << drive) : 0;
-}
-
-// Of a job that runs on this drive: the host has changed the code, or taken its toggle back.
+// Of a job that runs on this drive: the host has changed the code or taken its toggle back, or it has lost a drive.
 bool isWithdrawn(u16 drive, u8 code);
 
-// Of a job's other drive: a command of its own moves or homes it. The job would take it over, and that command would
-// report the job's position as its own arrival.
-bool isOnItsOwnWay(u16 drive);
+// A job that has lost a drive gives up as if it was cancelled, but that isn't what the host is told.
+u32 resultOfJob(u16 drive, u32 result);
 
 struct JobDrive {
     u16 number;

@@ -47,10 +47,11 @@ public:
         saveVelocityReferences();
         u32 result = checkParameter(mPlan, NoOfLXC40Drives);
         mRecord.JC_ACT = mPlan.JC_ACT;
-        if (result == 0 && (isOnItsOwnWay(mZ) || (mHasA && isOnItsOwnWay(mA)) || (mHasX && isOnItsOwnWay(mX))))
-            return eERR_SG_CmdBusy;
-        if (result == 0)
-            result = doJC_EnableDrives();
+        if (result != 0)
+            return result;
+        if (const u32 refusal = mLead.emplace(mY, allDrives(), eFor_Job).refusal())
+            return refusal;
+        result = doJC_EnableDrives();
         if (result == 0)
             result = hasOption(mPlan, eJC_BN_CTRL_Continous) ? doContinousMode() : doStepMode();
         statusOf(mY).result_2 = 0;
@@ -59,13 +60,11 @@ public:
         if (result == 0)
             result = go(up());
         if (result != 0)
-            PQ2_stopDrives(allDrives());
+            stopDrives();
 
         restoreVelocityReferences();
-        for (const u16 drive : { mX, mZ, mA })
-            if (isServed(drive) && (allDrives() & maskOf(drive)) != 0)
-                holdTarget(drive);
-        return result;
+        forEachDrive(holdTarget);
+        return resultOfJob(mY, result);
     }
 
 private:
@@ -84,7 +83,7 @@ private:
     void restoreVelocityReferences() const
     {
         const auto restore = [&](u16 drive, i64 velocity) {
-            if (isServed(drive) && (allDrives() & maskOf(drive)) != 0)
+            if (mLead->has(drive))
                 DV::DCMD_setTargetVelocity(drive, velocity);
         };
         restore(mY, mPlan.JC_ACT.JC_V_REF_Y);
@@ -93,7 +92,7 @@ private:
         restore(mA, mPlan.JC_ACT.JC_V_REF_A);
     }
 
-    u32 doJC_EnableDrives() const
+    u32 doJC_EnableDrives()
     {
         const u32 error = getReady();
         if (error == 0) {
@@ -102,17 +101,12 @@ private:
             return 0;
         }
         Log::trace(cDebugErrors, "\ndoEnableDrives(). could not enable drives! Result: %d", error);
-        PQ2_stopDrives(allDrives()); // a drive that is switched off on its way would coast
-        PQ2_turnOff(mY);
-        PQ2_turnOff(mZ);
-        if (mHasA)
-            PQ2_turnOff(mA);
-        if (mHasX)
-            PQ2_turnOff(mX);
+        stopDrives(); // a drive that is switched off on its way would coast
+        forEachDrive(PQ2_turnOff);
         return error;
     }
 
-    u32 getReady() const
+    u32 getReady()
     {
         PQ2_clearFaults(allDrives());
         if (hasOption(mPlan, eJC_BN_CTRL_AutoEnable))
@@ -130,9 +124,9 @@ private:
 
         const NJumpCut::tsParameters& way = mPlan.JC_PAR;
         const i64 velocity = mPlan.JC_ACT.JC_V_Y;
-        const u32 error = mHasX ? PQ2_doVector(mY, mX, way.JC_S_START_Y * cIncrement, way.JC_S_START_X * cIncrement,
-                                               velocity, commandByte(mY))
-                                : goY(way.JC_S_START_Y, velocity);
+        const u32 error = mHasX
+                              ? PQ2_doVector(mY, mX, aim(mY, way.JC_S_START_Y), aim(mX, way.JC_S_START_X), velocity, mY)
+                              : goY(way.JC_S_START_Y, velocity);
         if (error != 0)
             Log::trace(cDebugErrors, "\ndoEnableDrives(). could not move y/x to start!");
         return error;
@@ -154,7 +148,7 @@ private:
         if (result == 0)
             result = go(bridge());
         if (result == 0)
-            result = DV::DCMD_startPositioning(mY, mPlan.JC_PAR.JC_S_END_Y * cIncrement, mPlan.JC_ACT.JC_V_Y);
+            result = DV::DCMD_startPositioning(mY, aim(mY, mPlan.JC_PAR.JC_S_END_Y), mPlan.JC_ACT.JC_V_Y);
         if (result == 0)
             result = followTable();
         countCuts(0);
@@ -165,6 +159,8 @@ private:
     {
         for (bool isCutting = false; hasCutsLeft(); RealTime::RT_waitNextNRTCycle()) {
             statusOf(mY).result_2 = mCut + 1;
+            if (const u32 error = findTrouble())
+                return error;
             const tsCut cut = mPlan.JC_BUFFER[mCut];
             if (isBehind(mPlan, wholeIncrements(DV::DCMD_getSetPointPosition(mY)), isCutting ? cut.end : cut.start)) {
                 if (const u32 error = changeHeight(isCutting))
@@ -172,8 +168,6 @@ private:
                 countCuts(isCutting ? mCut + 1 : mCut);
                 isCutting = !isCutting;
             }
-            if (const u32 error = findTrouble())
-                return error;
             if (DV::DCMD_isInPosition(mY) == 0) {
                 Log::trace(cDebugInformation, "\ndoContinousMode(). y in position!");
                 break;
@@ -182,7 +176,7 @@ private:
         return 0;
     }
 
-    u32 changeHeight(bool isCutting) const
+    u32 changeHeight(bool isCutting)
     {
         // Backwards Z needn't have settled; a drive that is still on its way refuses by itself.
         if (mPlan.JC_ACT.JC_DIR != cDirNegative && PQ2_isInPosition(mPlan.JC_ACT.JC_ZA_SET) != 0) {
@@ -199,12 +193,7 @@ private:
     // Why the drives won't all arrive.
     u32 findTrouble() const
     {
-        u32 error = 0;
-        for (const u16 drive : { mY, mX, mZ, mA }) {
-            const u32 answer = (allDrives() & maskOf(drive)) != 0 ? DV::DCMD_isInPosition(drive) : 0;
-            if (error == 0 && answer != eERR_False) // that only says "not yet"
-                error = answer;
-        }
+        const u32 error = PQ2_isFaulty(allDrives()) ? 0 : outcomeOfMoves().value_or(0); // asking for a fault takes time
         if (PQ2_isFaulty(allDrives())) {
             Log::trace(cDebugErrors, "\ndoContinousMode(). not all drives without faults!");
             return cErrorDriveFault;
@@ -218,15 +207,18 @@ private:
 
     u32 waitForAllDrives() const
     {
-        for (u16 underWay = allDrives();; RealTime::RT_waitNextNRTCycle()) {
+        for (;; RealTime::RT_waitNextNRTCycle()) {
             if (const u32 error = findTrouble())
                 return error;
-            for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
-                if (DV::DCMD_isInPosition(drive) == 0)
-                    underWay &= static_cast<u16>(~maskOf(drive));
-            if (underWay == 0)
+            if (outcomeOfMoves() == 0)
                 return 0;
         }
+    }
+
+    std::optional<u32> outcomeOfMoves() const
+    {
+        const auto goalOf = [this](u16 drive) { return Goal { drive, mTargets[drive] }; };
+        return outcomeOfMove({ goalOf(mY), goalOf(mHasX ? mX : mY), goalOf(mZ), goalOf(mHasA ? mA : mZ) });
     }
 
     // --- The step mode ---
@@ -269,29 +261,42 @@ private:
     Height bridge() const { return { "Bridge", mPlan.JC_PAR.JC_S_BRIDGE_Z0, mPlan.JC_PAR.JC_S_BRIDGE_Z1 }; }
     Height depth() const { return { "Cut", mPlan.JC_PAR.JC_S_CUT_Z0, mPlan.JC_PAR.JC_S_CUT_Z1 }; }
 
-    u32 start(const Height& height) const
+    // Notes where a drive is sent, and gives that as a target.
+    i64 aim(u16 drive, i32 position) { return mTargets[drive] = position * cIncrement; }
+
+    u32 start(const Height& height)
     {
         Log::trace(cDebugInformation, "\n--- startZ%s(). S: %d", height.name, height.z);
-        const SavedProfile profile(mZ); // a vector leaves its acceleration there, and the next one would build on it
         const i64 velocity = mPlan.JC_ACT.JC_V_Z;
-        const u32 error = mHasA ? startVector(mZ, mA, height.z * cIncrement, height.a * cIncrement, velocity)
-                                : DV::DCMD_startPositioning(mZ, height.z * cIncrement, velocity);
+        const u32 error = mHasA ? startVector(mZ, mA, aim(mZ, height.z), aim(mA, height.a), velocity)
+                                : DV::DCMD_startPositioning(mZ, aim(mZ, height.z), velocity);
         if (error != 0)
             Log::trace(cDebugErrors, "\n--- startZ%s(). fault: %d", height.name, error);
         return error;
     }
 
-    u32 go(const Height& height) const
+    u32 go(const Height& height)
     {
         Log::trace(cDebugInformation, "\n--- goZ%s(). S: %d", height.name, height.z);
         const i64 velocity = mPlan.JC_ACT.JC_V_Z;
-        return mHasA ? PQ2_doVector(mZ, mA, height.z * cIncrement, height.a * cIncrement, velocity, commandByte(mY))
-                     : PQ2_doPositioning(mZ, height.z * cIncrement, velocity, commandByte(mY));
+        return mHasA ? PQ2_doVector(mZ, mA, aim(mZ, height.z), aim(mA, height.a), velocity, mY)
+                     : PQ2_doPositioning(mZ, aim(mZ, height.z), velocity, mY);
     }
 
-    u32 goY(i32 position, i64 velocity) const
+    u32 goY(i32 position, i64 velocity) { return PQ2_doPositioning(mY, aim(mY, position), velocity, mY); }
+
+    void stopDrives() const
     {
-        return PQ2_doPositioning(mY, position * cIncrement, velocity, commandByte(mY));
+        forEachDrive([](u16 drive) { PQ2_stopDrives(maskOf(drive)); });
+    }
+
+    // Those that the job uses and hasn't lost.
+    template<typename Action>
+    void forEachDrive(Action action) const
+    {
+        for (const auto& [drive, isUsed] : { std::pair { mY, true }, { mZ, true }, { mA, mHasA }, { mX, mHasX } })
+            if (isUsed && mLead->has(drive))
+                action(drive);
     }
 
     u16 allDrives() const { return mPlan.JC_ACT.JC_ALL_SET; }
@@ -303,6 +308,8 @@ private:
     const u16 mY;
     const u16 mX = mPlan.JC_PAR.JC_ID_X, mZ = mPlan.JC_PAR.JC_ID_Z, mA = mPlan.JC_PAR.JC_ID_A;
     const bool mHasX = hasOption(mPlan, eJC_BN_CTRL_Enable_X), mHasA = hasOption(mPlan, eJC_BN_CTRL_Enable_A);
+    std::optional<Lead> mLead; // once the plan has been checked
+    i64 mTargets[cMailboxDrives] {};
     u16 mCut = 0; // the one under way
 };
 

@@ -3,7 +3,7 @@
 
 #include "commandline.h"
 #include "errorcodes.h"
-#include "jobs.h"
+#include "leader.h"
 #include "log.h"
 #include "mathematics.h"
 

@@ -10,7 +10,6 @@
 #include "realtime.h"
 #include "sharedword.h"
 
-#include <atomic>
 #include <tuple>
 
 namespace NLxc40 {
@@ -20,8 +19,6 @@ using namespace SharedWord;
 namespace {
 
 constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
-
-std::atomic<u16> commandedFrom[cMailboxDrives] = { 0, 1, 2, 3, 4, 5, 6, 7 };
 
 Command copyCommand(u16 drive)
 {
@@ -72,23 +69,13 @@ u16 controlWord(u16 drive)
 
 u8 commandCode(u16 drive)
 {
-    return load(commandByte(drive));
+    return load(&psQN_Lxc40->PDO_SPT.DRV[drive].Command);
 }
 
 bool isCancelRequested(u16 drive)
 {
-    return commandCode(commandedFrom[drive]) == eCMD_cancelCommand;
-}
-
-LentDrive::LentDrive(u16 drive, u16 commanded) : mDrive(drive)
-{
-    commandedFrom[drive] = commanded;
-    clearFlag(dataOf(drive), TG::cDFR_Cancel); // of its own last command
-}
-
-LentDrive::~LentDrive()
-{
-    commandedFrom[mDrive] = mDrive;
+    const u16 task = leaderOf(drive);
+    return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
 }
 
 bool isMachineStop()
@@ -134,6 +121,13 @@ void clearShownError(u16 drive)
     statusOf(drive).Error = 0;
     clearState(drive, eFLG_Err);
     changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
+}
+
+void clearShownFault(u16 drive)
+{
+    const u32 error = statusOf(drive).Error;
+    if (leaderOf(drive) == drive || (error != eERR_SG_CmdBusy && error != eERR_GantrySlave))
+        clearShownError(drive);
 }
 
 void holdTarget(u16 drive)

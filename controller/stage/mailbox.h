@@ -32,26 +32,9 @@ Command readCommand(u16 drive, u8* retries = nullptr);
 // These are read live: the host cancels a command by changing its code.
 u16 controlWord(u16 drive);
 u8 commandCode(u16 drive);
-inline const u8* commandByte(u16 drive)
-{
-    return &psQN_Lxc40->PDO_SPT.DRV[drive].Command;
-}
 
-// The host cancels the command that works on this drive: its own, unless it is lent.
+// The command that leads this drive has to give up: the host cancels it, or it has lost another of its drives.
 bool isCancelRequested(u16 drive);
-
-// For the scope a drive works for the command of another, and hears that one's cancel in place of its own.
-class LentDrive
-{
-public:
-    LentDrive(u16 drive, u16 commanded);
-    ~LentDrive();
-    LentDrive(const LentDrive&) = delete;
-    LentDrive& operator=(const LentDrive&) = delete;
-
-private:
-    const u16 mDrive;
-};
 
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
 bool isMachineStop();
@@ -89,9 +72,12 @@ inline void clearResults(u16 drive)
 
 void showError(u16 drive, u32 error); // unless one is shown already
 void clearShownError(u16 drive);
+// The same, but a command that was refused because another task leads the drive keeps that answer: the host may have
+// yet to read it, and would take it for done.
+void clearShownFault(u16 drive);
 
 // The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.
-// The task sees to it for its own drive. A command that moves another calls this.
+// The task sees to it for its own drive, unless another leads that. A command that moves another calls this.
 void holdTarget(u16 drive);
 
 // The one acknowledgement of a command; only the drive's task gives it. Always 0.

@@ -48,7 +48,7 @@ std::atomic<bool> isQueueInUse { false };
 MeanderAxis axisOf(u16 drive)
 {
     return { InitPar[drive].p_factor, DV::DCMD_getTargetVelocity(drive), DV::DCMD_getAcceleration(drive),
-             DV::DCMD_getJerk(drive) };
+             DV::DCMD_getJerk(drive), dataOf(drive).VelocityMax };
 }
 
 // What setEncoderEmulation_Mode0 takes.
@@ -74,7 +74,7 @@ struct EncoderArea {
 class MeanderJob
 {
 public:
-    MeanderJob(tsMeander& record, u16 x, u16 y) : mRecord(record), mPlan(record), mX(x), mY(y)
+    MeanderJob(tsMeander& record, const Lead& lead, u16 x, u16 y) : mRecord(record), mPlan(record), mLead(lead), mX(x), mY(y)
     {
         mPlan.ME_PA.ME_ID_X = static_cast<u8>(x);
         mRecord.ME_PA.ME_ID_Y = mPlan.ME_PA.ME_ID_Y = static_cast<u8>(y);
@@ -93,7 +93,9 @@ public:
             if (result == 0)
                 result = park();
             switchOff();
-            holdTarget(mX);
+            if (mLead.has(mX))
+                holdTarget(mX);
+            result = resultOfJob(mY, result);
         }
         Log::trace(cDebugInformation, "\ndoCMD_Meander() ends. Result: %d", result);
         return result;
@@ -217,6 +219,8 @@ private:
         const tsPoint start = startOf(mPlan);
         Log::trace(cDebugInformation, "\nprocess(). starting ----------------------------");
         const tsPoint inMachine = trans_xy(mPlan, start);
+        if (hasLostADrive(mY))
+            return eERR_CommandCanceled;
         if (!holdsAt(mX, positionOfX(inMachine)) || !holdsAt(mY, positionOfY(inMachine)))
             return eERR_ActualPositionNotDestinationPosition;
 
@@ -296,7 +300,8 @@ private:
             enableFocus(false);
         }
         MeanderQueue::close();
-        waitForStop(mX);
+        if (mLead.has(mX))
+            waitForStop(mX);
         waitForStop(mY);
         Log::trace(cDebugInformation, "\nwait_completion(). done. Result: %d", result);
         return result;
@@ -306,7 +311,7 @@ private:
     void brake() const
     {
         for (const u16 drive : { mX, mY })
-            if (dataOf(drive).sg_function == TG::SG_STATE_Pos)
+            if (mLead.has(drive) && dataOf(drive).sg_function == TG::SG_STATE_Pos)
                 startStop(drive, DV::eStop_Standard);
         waitForGenerator(mX);
         waitForGenerator(mY);
@@ -329,7 +334,8 @@ private:
             return;
         for (const u16 drive : { mY, mX }) {
             Log::trace(cDebugInformation, "\ndoCMD_Meander(). will turnOff(%d)", drive);
-            PQ2_turnOff(drive);
+            if (mLead.has(drive))
+                PQ2_turnOff(drive);
         }
     }
 
@@ -351,13 +357,21 @@ private:
     {
         if (!isWithinLimits(inMachine))
             return eERR_PositionOutOfLimits;
-        const u32 error = PQ2_doVector(mY, mX, positionOfY(inMachine), positionOfX(inMachine), 0, commandByte(mY));
+        const u32 error = PQ2_doVector(mY, mX, positionOfY(inMachine), positionOfX(inMachine), 0, mY);
         if (error != 0)
-            stopAndWait({ mY, mX }, DV::eStop_Standard);
+            stop();
         return error;
     }
 
-    // Its own task stops X when the machine stops, and the host can switch it off.
+    void stop() const
+    {
+        if (!mLead.has(mX))
+            return stopAndWait({ mY }, DV::eStop_Standard);
+        const Lead toTheEnd(mY, maskOf(mX), eFor_Command); // or the last hold would end a reaction that began meanwhile
+        stopAndWait({ mY, mX }, DV::eStop_Standard);
+    }
+
+    // The host can switch X off.
     static bool takesPoints(u16 drive)
     {
         return dataOf(drive).sg_function == TG::SG_STATE_Pos && DV::DCMD_isDriveOk(drive) == 0;
@@ -379,6 +393,7 @@ private:
 
     tsMeander& mRecord;
     tsMeander mPlan;
+    const Lead& mLead;
     const u16 mX, mY;
     u32 mPoints = 0;
 };
@@ -400,10 +415,13 @@ u32 doCMD_Meander(const Command& command)
     }
     if (!isServed(x))
         return eERR_IllegalDriveNo;
-    if (isOnItsOwnWay(x) || isQueueInUse.exchange(true))
+    const Lead lead(command.drive, maskOf(x) | maskOf(command.drive), eFor_Job);
+    if (lead.refusal() != 0)
+        return lead.refusal();
+    if (isQueueInUse.exchange(true))
         return eERR_SG_CmdBusy;
 
-    const u32 result = MeanderJob(psQN_Lxc40->ME, x, command.drive).run();
+    const u32 result = MeanderJob(psQN_Lxc40->ME, lead, x, command.drive).run();
     isQueueInUse = false;
     Log::trace(cDebugErrors, "\neCMD_doMeander(). result: %d, 0x%x\n", result, result);
     return result;

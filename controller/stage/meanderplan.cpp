@@ -125,6 +125,23 @@ void placeArea(tsMeander& meander)
     Log::trace(cDebugInformation, "\nscale-y(init): %lf", transform.ME_ScaleY);
 }
 
+// Sheared or rotated, a line and a step each move both drives, and in a turn they come together.
+void limitToDrives(tsMeander& meander, const MeanderAxis& axisX, const MeanderAxis& axisY)
+{
+    tsLimits& limits = meander.ME_PG;
+    const auto fit = [&](double (*trans)(const tsMeander&, tsPoint), double highest) {
+        const double ofStep = std::fabs(trans(meander, { limits.ME_VEL_X, 0 }) - trans(meander, {}));
+        const double ofLine = std::fabs(trans(meander, { 0, limits.ME_VEL_Y }) - trans(meander, {}));
+        const double share = highest / (ofStep + ofLine);
+        if (share < 1 && ofStep > 0)
+            limits.ME_VEL_X *= share;
+        if (share < 1 && ofLine > 0)
+            limits.ME_VEL_Y *= share;
+    };
+    fit(trans_y, static_cast<double>(axisY.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_Y);
+    fit(trans_x, static_cast<double>(axisX.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_X);
+}
+
 void countPixels(tsMeander& meander)
 {
     tsActual& actual = meander.ME_ACT;
@@ -143,6 +160,7 @@ void setMeanderParameter(tsMeander& meander, const MeanderAxis& x, const Meander
     meander.ME_ACT.ME_ACT_FLAGS = static_cast<u8>(meander.ME_PA.ME_CTRL_FLAGS);
     getPG_Params(meander, x, y);
     placeArea(meander);
+    limitToDrives(meander, x, y);
     countPixels(meander);
     meander.ME_OUT.ME_DT = 0;
     Log::trace(cDebugInformation, "\nDS-new. %10.6lf", meander.ME_ACT.ME_DS);

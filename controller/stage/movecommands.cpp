@@ -129,18 +129,20 @@ u32 cancelPositioning(u16 drive, u8 code)
     return isCancel ? eERR_None : eERR_CommandCanceled;
 }
 
-u32 waitInPosition(u16 drive, std::optional<CurrentLimit>& currentLimit)
+u32 waitInPosition(const SavedProfile& profile, i64 target, std::optional<CurrentLimit>& currentLimit)
 {
+    const u16 drive = profile.drive;
     for (;; RT_waitNextNRTCycle()) {
         if (isMachineStop()) {
             traceMachineStop();
             Log::trace(cDebugDetails, "\n  ... LXC40. Drive: %x, Machine Stopp", drive);
+            profile.restore(); // for the way to the park position
             return doFaultReaction(drive);
         }
         const u8 code = commandCode(drive);
         if (code != eCMD_goPosition && code != eCMD_goPosition_StopOnCurrentLimit)
             return cancelPositioning(drive, code);
-        if (const std::optional<u32> outcome = outcomeOfMove({ drive }))
+        if (const std::optional<u32> outcome = outcomeOfMove({ { drive, target } }))
             return *outcome;
         if (currentLimit && currentLimit->isReached())
             return currentLimit->stopPressing();
@@ -164,18 +166,20 @@ u32 position(const Command& command)
         return steps.result();
 
     setEncoderParameter(drive);
-    steps.then(DCMD_startPositioning, drive, *toPosition(drive, command.P1), velocity);
-    steps.then([&] { return waitInPosition(drive, currentLimit); });
+    const i64 target = *toPosition(drive, command.P1);
+    steps.then(DCMD_startPositioning, drive, target, velocity);
+    steps.then([&] { return waitInPosition(profile, target, currentLimit); });
     reportEncoder(drive, "Positining");
     return steps.result();
 }
 
 // --- Vector ---
 
-u32 waitForVector(u16 x, u16 y)
+u32 waitForVector(Goal goalX, Goal goalY)
 {
+    const u16 x = goalX.drive, y = goalY.drive;
     for (; commandCode(x) == eCMD_doVector && !isMachineStop(); RT_waitNextNRTCycle()) {
-        const std::optional<u32> outcome = outcomeOfMove({ x, y });
+        const std::optional<u32> outcome = outcomeOfMove({ goalX, goalY });
         if (!outcome)
             continue;
         if (*outcome != 0) // the other one would go on alone
@@ -208,8 +212,10 @@ u32 vector(const Command& command)
 
     setEncoderParameter(x);
     const i64 velocity = scanningVelocity(profile, command.P3);
-    steps.then(startVector, x, y, *toPosition(x, command.P1), *toPosition(y, command.P2), velocity);
-    return steps.then(waitForVector, x, y).result();
+    const Goal goalX { x, *toPosition(x, command.P1) }, goalY { y, *toPosition(y, command.P2) };
+    steps.then(startVector, x, y, goalX.target, goalY.target, velocity);
+    profile.restore(); // for a way to the park position
+    return steps.then(waitForVector, goalX, goalY).result();
 }
 
 // --- Velocity ---
@@ -234,12 +240,9 @@ private:
 
 u32 stopVelocityMoveForMachine(u16 drive)
 {
-    const tsDriveData& data = dataOf(drive);
-    const u16 master = data.gantry_MasterAxis;
-    if (hasFlag(data, cDFR_Gantry) && !hasFlag(data, cDFR_GantryMaster) && checkPartner(drive, master) == 0)
-        doFaultReaction(drive, master);
-    else
-        doFaultReaction(drive);
+    if (!hasFaultReaction(drive)) // nothing would ever end it
+        stopAndWait({ drive }, eStop_Standard);
+    doFaultReaction(drive);
     return eERR_MachineStop;
 }
 
@@ -253,8 +256,11 @@ u32 watchVelocityMove(u16 drive)
             stopAndWait({ drive }, code == eCMD_cancelCommand ? eStop_Profile : eStop_Standard);
             return code == eCMD_cancelCommand ? eERR_None : eERR_CommandCanceled;
         }
+        const bool isMoving = isOnVelocityMove(drive); // first: an error comes before the stop that it causes
         if (const u32 error = DCMD_getError(drive))
             return error;
+        if (!isMoving) // somebody else has stopped it
+            return eERR_ActualPositionNotDestinationPosition;
     }
 }
 
@@ -312,9 +318,8 @@ u32 steerJL(u16 drive, i32 position, i64 velocity)
     Log::trace(cDebugDetails,
                "\nI: LXC40. PosJL. Drive: %x, s: %lf [mm], v: %lf [mm/s], a: %lf [mm/s*s], j: %lf [mm/s*s*s]", drive, s,
                v, dataOf(drive).SG_JL_a_def, dataOf(drive).SG_JL_j_def);
-    DCMD_startPositioningJL(drive, s, v);
     localsOf(drive).TargetPosition = *target;
-    return 0;
+    return DCMD_startPositioningJL(drive, s, v);
 }
 
 // Has no end of its own: the result says what has ended it.
@@ -328,8 +333,10 @@ u32 followHostJL(const SavedProfile& profile)
         const std::pair next(asked.P1, scaledVelocity(profile, asked.P2));
         if (next == last || asked.code != eCMD_goPositionJL)
             continue;
-        if (const u32 error = steerJL(drive, next.first, next.second))
+        if (const u32 error = steerJL(drive, next.first, next.second)) {
+            stopAndWait({ drive }, eStop_Standard); // the host no longer wants the target before
             return error;
+        }
         last = next;
     }
 }
@@ -392,6 +399,10 @@ u32 doDCMD_goPositionJL(const Command& command)
 
     const u32 end = followHostJL(profile);
     Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). leave command");
+    if (end == eERR_MachineStop) {
+        profile.restore(); // for the way to the park position
+        doFaultReaction(drive);
+    }
     const u32 result = end == eERR_CommandCanceled ? cancelJL(drive) : end;
     if (result != 0)
         Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Quit. Result: 0x%x", result);

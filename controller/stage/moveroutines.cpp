@@ -17,22 +17,39 @@ using namespace DV;
 using namespace TG;
 using NCmdLine::cDebugInformation;
 
-bool isCancelled(const u8* command)
+bool isCancelled(u16 task)
 {
-    if (command == nullptr)
-        return false;
-    const u8 code = __atomic_load_n(command, __ATOMIC_RELAXED);
-    return code == eCMD_cancelCommand || code == eCMD_doNothing;
+    return isCancelRequested(task) || commandCode(task) == eCMD_doNothing;
 }
 
-u32 waitForArrival(Drives drives, const u8* command)
+u32 waitForArrival(Goals goals, u16 task)
 {
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        if (const std::optional<u32> outcome = outcomeOfMove(drives))
-            return *outcome;
-        if (isCancelled(command))
+        const std::optional<u32> outcome = outcomeOfMove(goals);
+        if (hasLostADrive(task) || (!outcome && isCancelled(task)))
             return eERR_CommandCanceled;
+        if (outcome)
+            return *outcome;
     }
+}
+
+// A vector doesn't move a drive for less than an increment.
+bool isThere(u16 drive, i64 target)
+{
+    return wholeIncrements(limited(i128 { target } - DCMD_getSetPointPosition(drive))) == 0;
+}
+
+std::optional<u32> outcomeOf(const Goal& goal)
+{
+    const tsDriveData& data = dataOf(goal.drive);
+    const u32 outcome = DCMD_isInPosition(goal.drive);
+    if (outcome == eERR_False && !hasFlag(data, cDFR_IsCalibrated) && data.sg_function == SG_STATE_Hold)
+        return eERR_NotCalibrated;
+    if (outcome == 0)
+        return isThere(goal.drive, goal.target) ? eERR_None : eERR_ActualPositionNotDestinationPosition;
+    if (outcome == eERR_ActualPositionNotDestinationPosition) // somebody else has stopped it
+        return outcome;
+    return {};
 }
 
 } // namespace
@@ -46,7 +63,7 @@ SavedProfile::SavedProfile(u16 itsDrive)
 }
 
 // Past the setters: they refuse some values that a parameter file can give.
-SavedProfile::~SavedProfile()
+void SavedProfile::restore() const
 {
     tsDriveData& data = dataOf(drive);
     data.pg_v_spt = velocity;
@@ -75,9 +92,7 @@ void holdDrives(Drives drives)
 
 u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity)
 {
-    const auto isThere = [](u16 drive, i64 target) {
-        return wholeIncrements(limited(i128 { target } - DCMD_getSetPointPosition(drive))) == 0;
-    };
+    const SavedProfile profile(drive1);
     if (DCMD_isValidPosition(drive1, target1) != 0 || DCMD_isValidPosition(drive2, target2) != 0)
         return eERR_PositionOutOfLimits;
     if (isThere(drive1, target1))
@@ -87,50 +102,51 @@ u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity)
     return DCMD_doVector(drive1, drive2, target1, target2, velocity);
 }
 
-std::optional<u32> outcomeOfMove(Drives drives)
+std::optional<u32> outcomeOfMove(Goals goals)
 {
-    for (const u16 drive : drives)
-        if (const u32 error = DCMD_getError(drive))
+    for (const Goal& goal : goals)
+        if (const u32 error = DCMD_getError(goal.drive))
             return error;
-    for (const u16 drive : drives) {
-        const u32 outcome = DCMD_isInPosition(drive);
-        const bool canArrive = hasFlag(dataOf(drive), cDFR_IsCalibrated);
-        if (outcome == eERR_False && !canArrive && dataOf(drive).sg_function == SG_STATE_Hold)
-            return eERR_NotCalibrated;
-        if (outcome == eERR_ActualPositionNotDestinationPosition) // somebody else has stopped it
+    bool areThere = true;
+    for (const Goal& goal : goals) {
+        const std::optional<u32> outcome = outcomeOf(goal);
+        if (outcome.value_or(0) != 0)
             return outcome;
-        if (outcome != 0)
-            return {};
+        areThere = areThere && outcome;
     }
-    return 0;
+    return areThere ? std::optional<u32>(0) : std::nullopt;
 }
 
-u32 moveTo(u16 drive, i64 target, u16 commanded)
+u32 moveTo(u16 drive, i64 target)
 {
     if (const u32 error = DCMD_startPositioning(drive, target, 0))
         return error;
-    for (; !isCancelRequested(commanded); RealTime::RT_waitNextNRTCycle())
-        if (const std::optional<u32> outcome = outcomeOfMove({ drive }))
+    for (; !isCancelRequested(drive); RealTime::RT_waitNextNRTCycle())
+        if (const std::optional<u32> outcome = outcomeOfMove({ { drive, target } }))
             return *outcome;
     stopAndWait({ drive }, eStop_Profile);
     return eERR_CommandCanceled;
 }
 
-u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, const u8* command)
+u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task)
 {
     Log::trace(cDebugInformation, "\nPQ2_doPositioning(%d). S: %lld\n", drive, wholeIncrements(target));
+    if (hasLostADrive(task))
+        return eERR_CommandCanceled;
     const u32 error = DCMD_startPositioning(drive, target, velocity);
-    return error != 0 ? error : waitForArrival({ drive }, command);
+    return error != 0 ? error : waitForArrival({ { drive, target } }, task);
 }
 
-u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, const u8* command)
+u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, u16 task)
 {
     Log::trace(cDebugInformation, "\nPQ2_doVector(%d,%d). Y: %lld, X: %lld", drive1, drive2, wholeIncrements(target1),
                wholeIncrements(target2));
-    holdDrives({ drive1, drive2 });
-    const SavedProfile profile(drive1);
+    if (!hasLostADrive(task))
+        holdDrives({ drive1, drive2 });
+    if (hasLostADrive(task)) // also in that cycle
+        return eERR_CommandCanceled;
     const u32 error = startVector(drive1, drive2, target1, target2, velocity);
-    return error != 0 ? error : waitForArrival({ drive1, drive2 }, command);
+    return error != 0 ? error : waitForArrival({ { drive1, target1 }, { drive2, target2 } }, task);
 }
 
 u32 PQ2_startMeander(u16 drive1, u16 drive2)
@@ -144,6 +160,8 @@ u32 PQ2_startMeander(u16 drive1, u16 drive2)
 u32 startStop(u16 drive, int kind)
 {
     waitForGenerator(drive);
+    if (dataOf(drive).ipm_Mode != eIPM_NoInterpolation && dataOf(drive).sg_function != SG_STATE_Pos)
+        RealTime::RT_waitNextNRTCycle(); // the other drive of a line is about to start this one
     return DCMD_doStop(drive, kind);
 }
 

@@ -39,7 +39,7 @@ u32 alignAndCouple(u16 master, u16 slave)
     Steps steps;
     steps.pause(100);
     Log::trace(cDebugInformation, "\n  ... LXC40. Start-Pos");
-    steps.then(moveTo, slave, DCMD_getSetPointPosition(master), master).pause(200);
+    steps.then(moveTo, slave, DCMD_getSetPointPosition(master)).pause(200);
     Log::trace(cDebugInformation, "\n  ... LXC40. Pos result: %x", steps.result());
     steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave);
     Log::trace(cDebugInformation, "\n  ... LXC40. Gantry result: %x", steps.result());
@@ -69,14 +69,6 @@ bool isInPosition(u16 drive)
 }
 
 } // namespace
-
-std::optional<u16> gantrySlaveOf(u16 drive)
-{
-    const u8 slave = localsOf(drive).GantryAxisId;
-    if (localsOf(drive).Gantry == 0 || slave >= cMailboxDrives)
-        return {};
-    return slave;
-}
 
 u32 checkPartner(u16 drive, i64 partner)
 {
@@ -182,9 +174,9 @@ u32 PQ2_stopDrives(u16 mask)
 u32 PQ2_clearFaults(u16 mask)
 {
     drivesWhere(mask, [](u16 drive) {
-        clearShownError(drive); // at once, or the first of several drives to be reset stops again for the others
+        clearShownFault(drive); // at once, or the first of several drives to be reset stops again for the others
         const u32 result = DCMD_clearError(drive);
-        clearShownError(drive);
+        clearShownFault(drive);
         return result;
     });
     return 0;

@@ -22,15 +22,29 @@ using NCmdLine::cDebugInformation;
 constexpr i32 cOn = 1; // of a coupling; all else is off
 constexpr i32 cDefaultGearPeriod = 0x10000;
 
-// The set point goes with it, and so does the partner in a gantry: else a drive that is switched on would jump.
-void changeReference(u16 drive, i64 offset)
+// A homed drive reads what a new homing would give; any other counts from the offset. The set point goes with it, and
+// so does the slave of a gantry: else a drive that is switched on would jump.
+void changeReference(u16 drive, i64 oldOffset, i64 offset)
 {
     const TG::tsDriveData& data = dataOf(drive);
-    const i64 shift = limited(i128 { data.cal_ReferenceOffset } - offset);
-    if (hasFlag(data, TG::cDFR_Gantry | TG::cDFR_GantryMaster))
-        SG::shiftPositions(data.gantry_MasterAxis, data.gantry_SlaveAxis, shift);
-    else
-        SG::shiftPositions(drive, shift);
+    const u16 slave = gantrySlaveOf(drive).value_or(drive);
+    const bool isHomed = hasFlag(data, TG::cDFR_IsCalibrated);
+    if (!isHomed)
+        DV::DCMD_clearFlags(slave, TG::cDFR_IsCalibrated);
+    SG::shiftPositions(drive, slave, limited(i128 { isHomed ? oldOffset : data.cal_ReferenceOffset } - offset));
+}
+
+void dissolveGantry(u16 master)
+{
+    const std::optional<u16> slave = gantrySlaveOf(master);
+    localsOf(master).Gantry = 0;
+    localsOf(master).GantryAxisId = cNoGantrySlave;
+    clearState(master, eFLG_Gantry);
+    if (!slave)
+        return;
+    clearState(*slave, eFLG_Slave);
+    if (hasFlag(dataOf(master), TG::cDFR_GantryMaster)) // a failed homing or a fault reaction has left it coupled
+        DV::DCMD_setGantryMode(DV::eGantry_Release, master, *slave);
 }
 
 } // namespace
@@ -47,8 +61,12 @@ u32 doHoming(const Command& command)
 
 u32 doPowerOn(const Command& command)
 {
+    const bool isMaster = gantrySlaveOf(command.drive).has_value(); // then it moves its slave
+    const Lead lead(command.drive, isMaster ? maskOf(command.drive) : 0, eFor_Command);
+    if (lead.refusal() != 0)
+        return lead.refusal();
     const u32 result = PQ2_turnOn(command.drive);
-    if (!gantrySlaveOf(command.drive))
+    if (!isMaster)
         setState(command.drive, eFLG_On); // after a failure the next cycle takes it back
     return result;
 }
@@ -63,9 +81,12 @@ u32 resetFault(const Command& command)
     Log::trace(cDebugErrors, "\nCommand: Fault-Reset[%d]", command.drive);
     const u8 slave = localsOf(command.drive).GantryAxisId;
     const bool hasSlave = isServed(slave);
-    PQ2_clearFaults(static_cast<u16>(1 << command.drive | (hasSlave ? 1 << slave : 0)));
-    if (hasSlave)
+    clearShownError(command.drive);
+    if (hasSlave) {
+        clearShownError(slave);
         localsOf(slave).FaultReactionDone = 0;
+    }
+    PQ2_clearFaults(maskOf(command.drive) | (hasSlave ? maskOf(slave) : 0));
     return 0;
 }
 
@@ -109,8 +130,14 @@ u32 setCalOffset(const Command& command)
     const std::optional<i64> offset = toPosition(command.drive, command.P1);
     if (!offset)
         return eERR_PositionOutOfLimits;
-    TG::getDriveInitDataPointer(command.drive)->cal_ReferenceOffset = *offset;
-    changeReference(command.drive, *offset);
+    const bool isSlave = gantryMasterOf(command.drive).has_value(); // its offset says how the next homing levels it
+    const Lead lead(command.drive, isSlave ? 0 : maskOf(command.drive), eFor_Command);
+    if (lead.refusal() != 0)
+        return lead.refusal();
+    TG::tsDriveInitData& init = *TG::getDriveInitDataPointer(command.drive);
+    if (!isSlave)
+        changeReference(command.drive, init.cal_ReferenceOffset, *offset);
+    init.cal_ReferenceOffset = *offset;
     Log::trace(cDebugInformation, "\neCMD_setCalOffset: Drive: %x, P1: %d, Value: %lld\n", command.drive, command.P1,
                *offset);
     return 0;
@@ -156,10 +183,20 @@ u32 setGantryMode(const Command& command)
         return eERR_IllegalDriveNo;
     if (hasState(master, eFLG_On) || hasState(slave, eFLG_On))
         return eERR_PowerStageOn;
-    localsOf(master).Gantry = on;
-    localsOf(master).GantryAxisId = on ? command.P0 : cNoGantrySlave;
-    setState(master, eFLG_Gantry, on);
-    setState(slave, eFLG_Slave, on);
+    if (on ? gantrySlaveOf(master) == slave : !gantrySlaveOf(master))
+        return 0;
+    const Lead lead(master, maskOf(master) | (on ? maskOf(slave) : 0), eFor_Command);
+    if (lead.refusal() != 0)
+        return lead.refusal();
+    if (on && gantrySlaveOf(slave))
+        return eERR_GantrySlave; // a slave has none of its own
+    dissolveGantry(master);
+    if (on) {
+        localsOf(master).GantryAxisId = command.P0;
+        localsOf(master).Gantry = 1;
+        setState(master, eFLG_Gantry);
+        setState(slave, eFLG_Slave);
+    }
     return 0;
 }
 
@@ -169,8 +206,13 @@ u32 setGearMode(const Command& command)
     const bool on = command.P1 == cOn;
     if (!isServed(master) || (on && master == drive))
         return eERR_IllegalDriveNo;
+    if (gantryMasterOf(master)) // it would be held
+        return eERR_GantrySlave;
     if (!hasState(drive, eFLG_On) || !hasState(master, eFLG_On))
         return eERR_PowerStageOff;
+    // After a limit switch a drive is on, but doesn't follow its set point.
+    if (const u32 error = on ? DV::DCMD_testStartCondition(drive, DV::eStart_Move, false) : 0)
+        return error;
     const i32 masterPeriod = command.P2 != 0 ? command.P2 : cDefaultGearPeriod;
     const i32 ownPeriod = command.P3 != 0 ? command.P3 : masterPeriod;
     const u32 result = DV::DCMD_setGearMode(on, drive, 0, master, 0, masterPeriod, ownPeriod, 0);

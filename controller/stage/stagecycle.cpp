@@ -78,17 +78,24 @@ void passCancelOn(u16 drive, tsDriveData& data)
     Log::trace(NCmdLine::cDebugInformation, "\nLXC40. Set Cancel-Flag. Drive: %x", drive);
 }
 
+// A drive that stops on a limit switch has an error without a fault. Shown, it would stop the machine in every homing.
+bool isFindingItsSwitch(u16 drive)
+{
+    return isBeingHomed(drive) && !DV::DCMD_isVX2ErrorFlagSet(drive);
+}
+
 void showDrive(u16 drive, const tsDriveData& data)
 {
     statusOf(drive).s_actual = toHostPosition(drive, data.s_act_0);
-    if (const u32 error = data.DriveError)
+    if (const u32 error = data.DriveError; error != 0 && !isFindingItsSwitch(drive))
         showError(drive, error);
 
-    // The task sets "homed" and "on" after the drive's flags. Read in this order, old flags can't take a new bit away.
+    // The task sets its bits after the drive's record. Read in this order, an old record can't take a new bit away.
     const u16 shown = stateOf(drive);
     const u64 flags = getFlags(data);
     const auto bit = [](bool isSet, u16 mask) { return isSet ? mask : u16 {}; };
-    const u16 lost = bit((flags & cDFR_IsCalibrated) == 0, eFLG_Cal) | bit((flags & cDFR_PowerStageOff) != 0, eFLG_On);
+    const u16 lost = bit((flags & cDFR_IsCalibrated) == 0, eFLG_Cal) | bit((flags & cDFR_PowerStageOff) != 0, eFLG_On)
+                     | bit(data.sg_cmd != SG::eCmd_Gear && data.sg_function != SG_STATE_Gear, eFLG_Gear);
 
     const i64 offTarget = magnitude(limited(i128 { localsOf(drive).TargetPosition } - data.pg_s_dest));
     const u16 motion = bit((flags & cDFR_InPosition) != 0 && offTarget < data.PositionWindowSize, eFLG_S_Arc)

@@ -110,8 +110,8 @@ void readMotion_V1(DriveReader& in, tsInitPar& par)
 {
     const auto [s, v, a, j] = in.factors();
     in.enter("LIMITS");
-    par.ip_s_limit_n = in.readScaled<i64>("ip_s_limit_n", cDefault.ip_s_limit_n, s);
-    par.ip_s_limit_p = in.readScaled<i64>("ip_s_limit_p", cDefault.ip_s_limit_p, s);
+    par.ip_s_limit_n = in.readLength("ip_s_limit_n", cDefault.ip_s_limit_n, s);
+    par.ip_s_limit_p = in.readLength("ip_s_limit_p", cDefault.ip_s_limit_p, s);
     in.enter("PROFILE");
     par.ip_v_spt = in.readScaled<i64>("ip_v_spt", cDefault.ip_v_spt, v);
     par.ip_a_spt = in.readScaled<i64>("ip_a_spt", cDefault.ip_a_spt, a);
@@ -126,12 +126,12 @@ void readMotion_V1(DriveReader& in, tsInitPar& par)
     par.cal_Velocity = in.readScaled<i64>("cal_Velocity", cDefault.cal_Velocity, v);
     par.cal_Acceleration = in.readScaled<i64>("cal_Acceleration", cDefault.cal_Acceleration, a);
     par.cal_Jerk = in.readScaled<i64>("cal_Jerk", cDefault.cal_Jerk, j);
-    par.ip_s_cal_offset = in.readScaled<i64>("ip_s_cal_offset", 0, s);
+    par.ip_s_cal_offset = in.readLength("ip_s_cal_offset", 0, s);
     par.ip_cal_Method = in.read<u8>("ip_cal_Method", cDefault.ip_cal_Method);
-    par.ip_s_park = in.readScaled<i64>("ip_s_park", 0, s);
+    par.ip_s_park = in.readLength("ip_s_park", 0, s);
     in.enter("WINDOW");
-    par.ip_s_position_error = in.readScaled<i64>("ip_s_position_error", cDefault.ip_s_position_error, s);
-    par.ip_s_position_window = in.readScaled<i64>("ip_s_position_window", cDefault.ip_s_position_window, s);
+    par.ip_s_position_error = in.readLength("ip_s_position_error", cDefault.ip_s_position_error, s);
+    par.ip_s_position_window = in.readLength("ip_s_position_window", cDefault.ip_s_position_window, s);
 }
 
 void readDrive_V1(DriveReader& in, tsInitPar& par, tsLocals& locals)
@@ -185,7 +185,10 @@ void readMotion_V2(DriveReader& in, tsInitPar& par)
             return in.readScaled<i64>(key, defaultValue, factor, { comment, unit });
         };
     };
-    const auto length = quantity(factors.s, "mm"), velocity = quantity(factors.v, "m/s");
+    const auto length = [&](const char* key, i64 defaultValue, const char* comment) {
+        return in.readLength(key, defaultValue, factors.s, { comment, "mm" });
+    };
+    const auto velocity = quantity(factors.v, "m/s");
     const auto acceleration = quantity(factors.a, "m/s²"), jerk = quantity(factors.j, "m/s³");
 
     in.enter("LIMITS");

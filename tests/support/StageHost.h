@@ -49,7 +49,8 @@ public:
         waitUntil([] { return false; }, seconds);
     }
 
-    void start(int drive, u8 code, Parameters parameters = {})
+    // Goes out with the next exchange, together with those of other drives.
+    void write(int drive, u8 code, Parameters parameters = {})
     {
         NLxc40::tsPDO_SPT_DRV& record = out.DRV[drive];
         record.Command = code;
@@ -58,6 +59,10 @@ public:
         record.Parameter_2 = parameters.P2;
         record.Parameter_3 = parameters.P3;
         record.Control ^= NLxc40::eCTRL_CmdToggle;
+    }
+    void start(int drive, u8 code, Parameters parameters = {})
+    {
+        write(drive, code, parameters);
         exchange();
     }
 

@@ -100,12 +100,14 @@ private:
 };
 
 struct Application : testing::Test {
+    static inline double upperLimit = 700; // mm
+
     // A big and fast machine.
     static void start(int mode)
     {
         for (int number = 0; number < 4; ++number) {
             const std::pair<const char*, double> values[] = { { "ip_s_limit_n", -200 },
-                                                              { "ip_s_limit_p", 700 },
+                                                              { "ip_s_limit_p", upperLimit },
                                                               { "ip_v_spt", 0.4 },
                                                               { "ip_a_spt", 8 },
                                                               { "ip_j_spt", 2 } };
@@ -360,6 +362,15 @@ TEST_F(Application, RoutsTheProgramsOfHarlo1)
     EXPECT_EQ(
         tool.plunges,
         (Places { { 100, 100 }, { 200, 100 }, { 100, 200 }, { 200, 200 }, { 100, 300 }, { 200, 300 }, { 350, 175 } }));
+}
+
+TEST_F(Application, RoutsUpToTheVeryLimitsThatItsFileNames)
+{
+    setApplicationParameter("n_steps_x", 2u);
+    upperLimit = 300;
+    startAndHome(12);
+    setInput(cStart, true);
+    EXPECT_TRUE(tool.watchUntilHome(6));
 }
 
 TEST_F(Application, RoutsTheProgramsOfPenvikWithItsGantry)

@@ -162,6 +162,20 @@ TEST(DriveFlags, FollowWindowsAndLimits)
     EXPECT_TRUE(hasFlag(data, cDFR_InPosition));
 }
 
+TEST(DriveFlags, SayInPositionOnlyWithinTheWindowOnEitherSide)
+{
+    start();
+    ASSERT_EQ(DV::DCMD_turnOn(0), 0u);
+    drive(0).PositionWindowSize = 100 * cIncrement;
+    axis(0).isBlocked = 1;
+    const i64 place = drive(0).s_act_0;
+    for (const int away : { 100, 101, -100, -101 }) {
+        drive(0).pg_s_dest = drive(0).sg_s_out = place + away * cIncrement;
+        runCycles(10);
+        EXPECT_EQ(hasFlag(drive(0), cDFR_InPosition), std::abs(away) == 100) << away;
+    }
+}
+
 TEST(DriveFlags, LatchEachEdgeOnceOnAnyInputOfTheWord)
 {
     start();

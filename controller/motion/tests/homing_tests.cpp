@@ -163,6 +163,7 @@ TEST(Homing, FailsAtRestAndWithoutAReference)
         { "no zero pulse", eCAL_LimitSwitchN, [](int n) { axis(n).firstZeroPulse = 400 * cMm; }, eERR_LimitSwitchN },
         { "no cam", eCAL_NokLimitSwitchN, [](int n) { axis(n).camInput = 100; }, 0x162 },
         { "cancel", eCAL_LimitSwitchN, [](int n) { DCMD_setFlags(n, cDFR_Cancel); }, eERR_CommandCanceled },
+        { "stop", eCAL_LimitSwitchN, [](int n) { DCMD_doHold(n); }, eERR_ActualPositionNotDestinationPosition },
         { "fault", eCAL_ZeroPulse, [](int n) { axis(n).raiseFault = eE2_OverSpeed; }, eE2_OverSpeed },
         { "silence", eCAL_ZeroPulse, [](int n) { axis(n).isSilent = 1; }, NVX2::cTransferFailed },
     };
@@ -177,8 +178,34 @@ TEST(Homing, FailsAtRestAndWithoutAReference)
         EXPECT_EQ(homing.result(), failure.error);
         expectAtRestWithItsOwnProfile(number++, false);
     }
-    EXPECT_EQ(DCMD_doHoming(7), eERR_WrongStartCondition);
+    DCMD_turnOff(0);
+    EXPECT_EQ(DCMD_doHoming(0), eERR_WrongStartCondition);
     EXPECT_EQ(DCMD_doHoming(8), eERR_IllegalDriveNo);
+}
+
+TEST(Homing, IsCancelledInEveryMoveOfACamMeasurement)
+{
+    start();
+    axis(1).camBegin += 30'000;
+    axis(1).camEnd += 30'000;
+    for (const int marker : { 1, 2, 3, 4, 14 }) { // the last: the slave on its way to its master
+        SCOPED_TRACE(marker);
+        DCMD_clearFlags(0, cDFR_Cancel);
+        prepareGantry(eCAL_NokLimitSwitchN);
+        getDriveInitDataPointer(1)->cal_ReferenceOffset = cIncrement;
+        drive(0).test_3 = 0;
+        Job homing([] { return DCMD_doHoming(0); });
+        ASSERT_TRUE(runUntil([=] { return drive(0).test_3 == marker; }));
+        runCycles(5);
+        axis(0).isBlocked = axis(1).isBlocked = marker == 2; // then it would never arrive
+        const i32 place = axis(1).position;
+        DCMD_setFlags(0, cDFR_Cancel);
+        EXPECT_EQ(homing.result(cSecond / 4), eERR_CommandCanceled);
+        EXPECT_NEAR(axis(1).position, place, cMm / 4);
+        expectAtRestWithItsOwnProfile(1, false);
+        DCMD_setGantryMode(eGantry_SwitchOff, 0, 1);
+        axis(0).isBlocked = axis(1).isBlocked = 0;
+    }
 }
 
 TEST(Homing, LeavesACanceledGantryCoupled)

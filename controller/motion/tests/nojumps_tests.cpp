@@ -5,6 +5,7 @@
 #include <cstring>
 #include <optional>
 #include <random>
+#include <utility>
 
 using namespace DV;
 using namespace TG;
@@ -26,6 +27,7 @@ struct Axis {
     double direction = 0;  // of a stop, which must not turn round
     long excusedUntil = 0; // a hold without a ramp has been ordered
     std::optional<double> target {};
+    double askedLast = 0; // of a changed jerk-limited move: its speed, at the latest when it has come to rest
 
     i64 position = 0;
     double speed = 0, speedOut = 0;
@@ -76,6 +78,8 @@ struct NoJumps : Generators {
         const i64 position = drive.sg_s_out - drive.cal_ReferenceOffset;
         const double speed = increments(position - axis.position);
         const double speedOut = increments(drive.sg_v_out);
+        if (axis.askedLast != 0 && axis.speed != 0 && speed * axis.speed <= 0)
+            axis.maxSpeed = std::exchange(axis.askedLast, 0);
         if (cycles > axis.excusedUntil && !HasFailure()) {
             const double step = axis.maxAcceleration + cRounding;
             const auto where = [&] {
@@ -113,7 +117,7 @@ struct NoJumps : Generators {
         axes[n].maxSpeed = speed;
         axes[n].maxAcceleration = acceleration;
         axes[n].target = target;
-        axes[n].direction = 0;
+        axes[n].direction = axes[n].askedLast = 0;
     }
 
     void excuse(int n)
@@ -154,6 +158,7 @@ struct NoJumps : Generators {
         const bool isChange = drives[n].sg_function == SG_STATE_PosJL;
         // A move that misses a changed target turns round a sample early, up to j / 6 short of its end.
         allow(n, std::max(speed, isChange ? axes[n].maxSpeed : 0), axes[n].a + axes[n].j / 6, target);
+        axes[n].askedLast = isChange ? speed : 0;
         return DCMD_startPositioningJL(n, target / 10'000, speed * cMmPerSecond);
     }
 
@@ -231,9 +236,9 @@ struct NoJumps : Generators {
         if (drives[0].sg_function != SG_STATE_Hold || drives[0].sg_cmd != 0
             || drives[cGeared].sg_function != SG_STATE_Hold)
             return stop(cGeared);
-        const i64 period = 4 << pick(20);
-        ratio = (pick(17) - 8) / 4.0;
-        return DCMD_setGearMode(1, cGeared, 0, 0, 0, period, std::llround(ratio * static_cast<double>(period)), 0);
+        const int period = 1 + pick(4 << pick(21)), ownPeriod = pick(4 * period + 1) - 2 * period;
+        ratio = static_cast<double>(ownPeriod) / period;
+        return DCMD_setGearMode(1, cGeared, 0, 0, 0, period, ownPeriod, 0);
     }
 
     u32 nonsense(int n)

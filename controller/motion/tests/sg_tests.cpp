@@ -202,6 +202,9 @@ TEST_F(Motion, TwoDrivesStayOnTheirLine)
     EXPECT_EQ(x.sg_s_out, inc(30'000));
     EXPECT_EQ(y.sg_s_out, inc(-40'000));
     EXPECT_EQ(x.pg_v_spt, inc(500)); // what the slower drive allows
+
+    afterCycle = [&] { EXPECT_LE(increments(y.sg_v_out), 400) << "also along its axis"; };
+    EXPECT_EQ(DCMD_doVectorRelative(0, 1, 0, inc(40'000), inc(2000)), 0u);
 }
 
 TEST_F(Motion, TwoDrivesStayOnTheirCircle)
@@ -241,6 +244,20 @@ TEST_F(Motion, AGearKeepsItsRatioOverPeriodsOfAnyLength)
         ASSERT_EQ(DCMD_goPosition(0, 0, 0), 0u);
         EXPECT_EQ(y.sg_s_out, inc(5e5));
     }
+}
+
+TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndEndsBeyondItsVelocityLimits)
+{
+    ASSERT_EQ(DCMD_setGearMode(1, 1, 0, 0, 0, 3600, 2400, 0), 0u);
+    EXPECT_EQ(+y.ipm_Scale, 2730);
+    y.ipm_Scale = 3 * 4096;
+    ASSERT_EQ(DCMD_goPosition(0, inc(-10'000), inc(100)), 0u);
+    EXPECT_EQ(y.sg_s_out, inc(-30'000));
+
+    DCMD_setVelocityLimits(1, inc(-200), inc(200));
+    afterCycle = [&] { EXPECT_LT(increments(y.sg_v_out), 202); };
+    ASSERT_EQ(DCMD_goPosition(0, 0, inc(100)), 0u);
+    EXPECT_EQ(+y.DriveError, eERR_VelocityOutOfLimits);
 }
 
 TEST_F(Motion, AGantryMovesAndIsShiftedAsOne)

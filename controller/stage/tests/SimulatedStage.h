@@ -12,6 +12,7 @@
 // Every exchange takes one cycle.
 class DirectHost : public StageHost
 {
+protected:
     void transfer() override
     {
         NLxc40::psQN_Lxc40->PDO_SPT = out;
@@ -32,11 +33,15 @@ struct SimulatedStage : testing::Test {
     }
 
     // Afterwards all drives wait for commands, switched off and not homed.
-    void start(std::vector<std::string> options = {})
+    static void startMachine(std::vector<std::string> options = {})
     {
         options.emplace_back("-lxc40");
         Machine::start(options, cDrives);
         ASSERT_TRUE(Machine::runUntil([] { return block().LOCALS[cDrives - 1].State == NLxc40::eS40_WaitCmd; }));
+    }
+    void start(std::vector<std::string> options = {})
+    {
+        startMachine(std::move(options));
         host.out = block().PDO_SPT;
         host.exchange();
     }

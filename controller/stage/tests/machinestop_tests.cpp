@@ -95,6 +95,61 @@ TEST_P(EachReaction, FollowsTheFaultOfAnotherDrive)
     EXPECT_EQ(host.run(3, eCMD_goPosition, { 0, mm }), 0u);
 }
 
+TEST_P(EachReaction, EndsAVelocityMoveThatNothingElseWouldEnd)
+{
+    host.start(3, eCMD_goVelocity, { 0, 40 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(3) > 20 * mm; }));
+    host.isHeartBeating = false;
+    EXPECT_EQ(host.result(3), eERR_MachineStop);
+    host.wait(3);
+    const Reaction& reaction = GetParam().mode == eFR_None ? cReactions[eFR_Stop] : GetParam();
+    EXPECT_EQ(host.has(3, eFLG_On), reaction.staysOn);
+    EXPECT_GE(host.position(3), reaction.endsFrom);
+    EXPECT_LE(host.position(3), reaction.endsTo);
+}
+
+TEST_F(MachineStop, ParksOnlyAHomedDriveAndAtItsOwnSpeed)
+{
+    start();
+    home({ 0, 1 });
+    ASSERT_EQ(host.run(2, eCMD_doPowerOn), 0u);
+    ASSERT_EQ(host.run(0, eCMD_setVelocity, { 0, 10 * mm }), 0u);
+    InitPar[0].FaultReactionCode = InitPar[2].FaultReactionCode = eFR_GoToParkPosition;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    host.start(0, eCMD_doVector, { 1, 50 * mm, 100 * mm, 100 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 20 * mm; }));
+    const i32 unhomed = Machine::axis(2).position;
+    ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand); // any error stops the machine
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(0) < 15 * mm; }));
+    host.wait(1);
+    EXPECT_NEAR(host.position(0), 5 * mm, mm / 10);
+    EXPECT_EQ(Machine::axis(2).position, unhomed);
+}
+
+TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
+{
+    start();
+    InitPar[1].FaultReactionCode = eFR_GoToParkPosition; // Z of the jump cut, X of the meander
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    block().ME.ME_EX.ME_P0_X = block().ME.ME_EX.ME_P1_X = 5;
+    const std::pair<u8, u16> jobs[] = { { eCMD_doJumpCut, 0 },
+                                        { eCMD_doJumpCut, NJumpCut::eJC_BN_CTRL_Continous },
+                                        { eCMD_doMeander, 0 } };
+    for (const auto& [code, options] : jobs) {
+        SCOPED_TRACE(testing::Message() << +code << " " << options);
+        resetAll();
+        home({ 0, 1 });
+        block().JC.JC_PAR.JC_Ctrl = options;
+        host.start(0, code);
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 55 * mm; })); // in a cut, or on a line
+        ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+        EXPECT_EQ(host.result(0), eERR_MachineStop);
+        host.wait(1);
+        EXPECT_LT(host.position(0), 60 * mm);
+        EXPECT_EQ(host.position(1), 0);
+    }
+}
+
 TEST_F(MachineStop, ComesFromTheStoppingInputsOnlyWhenTheHostAsksForIt)
 {
     setStageParameter("IO", "STOPPING_INPUTS", u32 { 0x100 });

@@ -18,6 +18,8 @@ constexpr int cY = 0, cX = 1;
 struct Meander : SimulatedStage {
     void SetUp() override
     {
+        for (const char* group : { "DRIVE0/LIMITS", "DRIVE1/LIMITS" })
+            setStageParameter(group, "V_MAX", 0.25); // the meander's default is 200 mm/s
         start();
         record().ME_PA.ME_CTRL_FLAGS = 0;
     }

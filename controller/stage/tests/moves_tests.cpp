@@ -210,6 +210,46 @@ TEST_F(StageMoves, FollowsNewTargetsOfAJerkLimitedMoveOnceTheyAreWrittenWhole)
     EXPECT_EQ(host.cancel(0), 0u);
 }
 
+TEST_F(StageMoves, BrakesWhenItRefusesTheNewTargetOrSpeedOfAJerkLimitedMove)
+{
+    start();
+    home({ 0 });
+    for (const bool isSpeed : { false, true }) {
+        const i32 from = restingPosition(0);
+        host.start(0, eCMD_goPositionJL, { 0, 150 * mm, 50 * mm });
+        passes(0, from + 20 * mm);
+        if (isSpeed)
+            host.out.DRV[0].Parameter_2 = 500 * mm;
+        else
+            host.out.DRV[0].Parameter_1 = 500 * mm;
+        EXPECT_EQ(host.result(0), isSpeed ? eERR_VelocityOutOfLimits : eERR_PositionOutOfLimits);
+        host.wait(1);
+        EXPECT_NEAR(host.position(0), from + 21 * mm, mm);
+    }
+}
+
+TEST_F(StageMoves, ForgetsAReferenceThatTheDriveHasLost)
+{
+    start();
+    home({ 0 });
+    Machine::axis(0).objects[87] = 1 << 17;
+    const i32 axis = Machine::axis(0).position;
+    EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), eERR_NotCalibrated);
+    host.wait(0.1);
+    EXPECT_FALSE(host.has(0, eFLG_Cal));
+    EXPECT_EQ(Machine::axis(0).position, axis);
+
+    // One that it only doubts is lost with a fault that may have cost it counts.
+    Machine::axis(0).objects[87] = 1 << 16;
+    for (const u32 fault : { eE2_MotorTemperature, eE2_Feedback }) {
+        home({ 0 });
+        Machine::axis(0).raiseFault = fault;
+        ASSERT_TRUE(host.waitUntil([&] { return host.error(0) == fault; }));
+        ASSERT_EQ(host.run(0, eCMD_doPowerOn), 0u);
+        EXPECT_EQ(host.has(0, eFLG_Cal), fault == eE2_MotorTemperature);
+    }
+}
+
 TEST_F(StageMoves, LiftsTheLimitsOfAnUnhomedDriveOnlyForItsVelocityMove)
 {
     start();
@@ -249,9 +289,11 @@ TEST_F(StageMoves, TakesAHomingOffsetWithoutMovingAndGivesItToTheNextHoming)
     start();
     home({ 0 });
     const i32 axis = Machine::axis(0).position;
-    EXPECT_EQ(host.run(0, eCMD_setCalOffset, { 0, 7 * mm }), 0u);
-    host.wait(0.05);
-    EXPECT_EQ(Machine::axis(0).position, axis);
+    for (const i32 offset : { 0, 7 * mm }) {
+        EXPECT_EQ(host.run(0, eCMD_setCalOffset, { 0, offset }), 0u);
+        EXPECT_EQ(restingPosition(0), axis - 40 * mm + offset);
+        EXPECT_EQ(Machine::axis(0).position, axis);
+    }
     home({ 0 });
     EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 7 * mm }), 0u);
     EXPECT_EQ(Machine::axis(0).position, 40 * mm);

@@ -64,7 +64,7 @@ TEST_F(StageStart, WritesANewFileOfVersion2ThatTheNextStartFindsComplete)
     EXPECT_EQ(parameterFile(), written);
     const tsInitPar& par = InitPar[3];
     EXPECT_STREQ(par.DriveName, "DRIVE3");
-    EXPECT_EQ(par.ip_s_limit_n, -858'993'459'199'999);
+    EXPECT_EQ(par.ip_s_limit_n, -20 * cOneMillimetre);
     EXPECT_EQ(par.ip_s_position_window, 1000 * cIncrement);
     EXPECT_EQ(std::tuple(par.s_factor, par.v_factor, par.a_factor, par.p_factor),
               std::tuple(cIncrement, 2'147'483, 1073, 1));

@@ -1,0 +1,108 @@
+// Keeps for every drive which task has taken it, and what for.
+#include "leader.h"
+
+#include "driveflags.h"
+#include "driveroutines.h"
+#include "errorcodes.h"
+#include "mailbox.h"
+
+#include <atomic>
+
+namespace NLxc40 {
+
+namespace {
+
+using Claim = Lead::Claim;
+
+// The cycle reads both.
+std::atomic<Claim> claims[cMailboxDrives];
+std::atomic<u16> lostDrives[cMailboxDrives]; // a mask for each task
+static_assert(std::atomic<Claim>::is_always_lock_free);
+
+Claim claimOf(u16 drive)
+{
+    const u16 led = gantryMasterOf(drive).value_or(drive);
+    const Claim claim = claims[led];
+    return claim.purpose != eFor_Nothing ? claim : Claim { static_cast<u8>(led), eFor_Nothing };
+}
+
+u32 findRefusal(u16 task, u16 drives, EPurpose purpose)
+{
+    u32 refusal = 0;
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+        if ((drives & maskOf(drive)) == 0)
+            continue;
+        if (gantryMasterOf(drive))
+            return eERR_GantrySlave;
+        const Claim claim = claims[drive];
+        const bool yields = claim.purpose == eFor_Job && purpose == eFor_Reaction;
+        if (claim.purpose != eFor_Nothing && claim.task != task && !yields)
+            refusal = eERR_SG_CmdBusy;
+    }
+    return refusal;
+}
+
+} // namespace
+
+std::optional<u16> gantrySlaveOf(u16 drive)
+{
+    const u8 slave = localsOf(drive).GantryAxisId;
+    if (localsOf(drive).Gantry == 0 || slave >= cMailboxDrives)
+        return {};
+    return slave;
+}
+
+std::optional<u16> gantryMasterOf(u16 drive)
+{
+    for (u16 master = 0; master < NoOfLXC40Drives; ++master)
+        if (master != drive && gantrySlaveOf(master) == drive)
+            return master;
+    return {};
+}
+
+u16 leaderOf(u16 drive)
+{
+    return claimOf(drive).task;
+}
+
+bool isBeingHomed(u16 drive)
+{
+    return claimOf(drive).purpose == eFor_Homing;
+}
+
+bool hasLostADrive(u16 task)
+{
+    return lostDrives[task] != 0;
+}
+
+Lead::Lead(u16 task, u16 drives, EPurpose purpose)
+    : mTask(task), mRefusal(findRefusal(task, drives, purpose)), mDrives(mRefusal == 0 ? drives : 0)
+{
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+        if ((mDrives & maskOf(drive)) == 0)
+            continue;
+        const Claim before = claims[drive].exchange({ static_cast<u8>(task), purpose });
+        if (before.purpose != eFor_Nothing && before.task == task) {
+            mBefore[drive] = before;
+            continue;
+        }
+        if (before.purpose == eFor_Job)
+            lostDrives[before.task] |= maskOf(drive);
+        clearFlag(dataOf(drive), TG::cDFR_Cancel); // that of the command before
+    }
+}
+
+Lead::~Lead()
+{
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+        if (has(drive))
+            claims[drive] = mBefore[drive];
+    lostDrives[mTask] &= static_cast<u16>(~mDrives);
+}
+
+bool Lead::has(u16 drive) const
+{
+    return (mDrives & ~lostDrives[mTask] & maskOf(drive)) != 0;
+}
+
+} // namespace NLxc40

@@ -1,0 +1,67 @@
+// Who leads a drive. Every drive has its own task, but only one task at a time may move, hold or stop it:
+//
+//   the slave of a gantry     whoever leads its master
+//   a drive that is taken     the task that has taken it for a command or a fault reaction
+//   any other                 its own task
+//
+// Switching on and off, a fault reset and settings need no lead: a move that they disturb doesn't arrive, and says so.
+// Tasks are named by their drives. They share a processor and a priority, so between two waits none disturbs another.
+#pragma once
+
+#include "NLxc40Mailbox.h"
+
+#include <array>
+#include <optional>
+
+namespace NLxc40 {
+
+constexpr u16 maskOf(u16 drive) // a drive that no mailbox has gets no bit
+{
+    return drive < cMailboxDrives ? static_cast<u16>(1 << drive) : 0;
+}
+
+// A gantry is one from when it is named, by the parameters or by the host, also while it is switched off.
+std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served
+std::optional<u16> gantryMasterOf(u16 drive);
+
+u16 leaderOf(u16 drive);
+bool isBeingHomed(u16 drive);
+
+// What a drive is taken for, which decides what becomes of its fault reaction.
+enum EPurpose : u8 {
+    eFor_Nothing,
+    eFor_Command,  // the leader sees to it, or it waits for the end of the command
+    eFor_Homing,   // it waits
+    eFor_Job,      // the drive's own task takes the drive away for it, and the job fails
+    eFor_Reaction, // of the drive's own task, which has no command
+};
+
+// For the scope a task leads the drives of a mask: all of them, or none. Scopes of one task may nest.
+class Lead
+{
+public:
+    Lead(u16 task, u16 drives, EPurpose purpose);
+    ~Lead();
+    Lead(const Lead&) = delete;
+    Lead& operator=(const Lead&) = delete;
+
+    // 0, eERR_GantrySlave, or eERR_SG_CmdBusy when another task has one of them.
+    u32 refusal() const { return mRefusal; }
+    bool has(u16 drive) const; // still
+
+    struct Claim {
+        u8 task;
+        EPurpose purpose;
+    };
+
+private:
+    const u16 mTask;
+    const u32 mRefusal;
+    const u16 mDrives;
+    std::array<Claim, cMailboxDrives> mBefore {};
+};
+
+// The job of this task has lost a drive to a fault reaction.
+bool hasLostADrive(u16 task);
+
+} // namespace NLxc40

@@ -1,0 +1,143 @@
+// A gantry is one axis: drive 0 leads it, and drive 1 is its slave.
+#include "SimulatedStage.h"
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr i32 mm = cMillimetre;
+constexpr int cMaster = 0, cSlave = 1, cOther = 2;
+
+struct Gantry : SimulatedStage {
+    void SetUp() override
+    {
+        setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { cSlave });
+        setStageParameter("IO", "STOPPING_INPUTS_MASK", u32 { 1 << 7 });
+        start();
+        mLevel = Machine::axis(cSlave).position - Machine::axis(cMaster).position;
+    }
+
+    i32 skew() const { return Machine::axis(cSlave).position - Machine::axis(cMaster).position - mLevel; }
+
+    void expectToMoveAsOne(i32 target)
+    {
+        EXPECT_EQ(host.run(cMaster, eCMD_goPosition, { 0, target }), 0u);
+        host.wait(0.01);
+        EXPECT_EQ(host.position(cSlave), target);
+        EXPECT_NEAR(skew(), 0, 2);
+    }
+
+    i32 mLevel = 0;
+};
+
+} // namespace
+
+TEST_F(Gantry, ReactsAsOneToEveryMachineStop)
+{
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    Machine::drive(cMaster).cal_Method = TG::eCAL_LimitSwitchN;
+    for (const u8 mode : { eFR_Off, eFR_StopOff, eFR_Stop, eFR_GoToParkPosition }) {
+        SCOPED_TRACE(+mode);
+        InitPar[cMaster].FaultReactionCode = InitPar[cSlave].FaultReactionCode = mode;
+        home({ cMaster }); // over its limit switch
+        for (int stop = 0; stop < 2; ++stop) {
+            host.start(cMaster, eCMD_goPosition, { 0, 100 * mm });
+            host.wait(0.2);
+            board_panel().inputs[0] |= 1 << 7;
+            EXPECT_EQ(host.result(cMaster), eERR_MachineStop);
+            host.wait(1);
+            board_panel().inputs[0] &= ~(1U << 7);
+            const bool staysOn = mode >= eFR_Stop;
+            EXPECT_EQ(host.has(cMaster, eFLG_On), staysOn);
+            EXPECT_EQ(host.has(cSlave, eFLG_On), staysOn);
+            host.wait(0.01);
+            ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
+            ASSERT_EQ(staysOn ? 0 : host.run(cMaster, eCMD_doPowerOn), 0u);
+            expectToMoveAsOne(10 * mm);
+        }
+    }
+}
+
+TEST_F(Gantry, HasASlaveThatTakesNoMoveOfItsOwn)
+{
+    const struct {
+        int drive;
+        u8 code;
+        StageHost::Parameters parameters;
+    } commands[] = {
+        { cSlave, eCMD_doHoming, {} },
+        { cSlave, eCMD_goPosition, { 0, mm } },
+        { cSlave, eCMD_goPositionJL, { 0, mm } },
+        { cSlave, eCMD_goVelocity, { 0, mm } },
+        { cSlave, eCMD_doVector, { cOther, mm, mm } },
+        { cOther, eCMD_doVector, { cSlave, mm, mm } },
+        { cSlave, eCMD_setGearMode, { cOther, 1 } },
+        { cOther, eCMD_setGearMode, { cSlave, 1 } },
+        { cSlave, eCMD_setEncoderEmulationParameter, { 0, 10'000, mm, 2 * mm } },
+        { cSlave, eCMD_doFocusControl, {} },
+        { cOther, eCMD_doMeander, {} }, // drive 1 is the other drive of both jobs
+        { cOther, eCMD_doJumpCut, {} },
+    };
+    EXPECT_EQ(host.run(cSlave, eCMD_doHoming), eERR_GantrySlave) << "before it was ever coupled";
+    home({ cMaster, cOther });
+    i32 place = 0;
+    for (const auto& command : commands) {
+        SCOPED_TRACE(&command - commands);
+        EXPECT_EQ(host.run(command.drive, command.code, command.parameters), eERR_GantrySlave);
+        expectToMoveAsOne(place += mm);
+    }
+}
+
+TEST_F(Gantry, StopsWithinItsWindowWhateverMovesItsMaster)
+{
+    block().ME.ME_PA.ME_ID_X = cOther;
+    const std::function<void()> moves[] = {
+        [&] { host.start(cMaster, eCMD_doMeander); },
+        [&] {
+            host.run(cMaster, eCMD_setGearMode, { cOther, 1 });
+            host.start(cOther, eCMD_goPosition, { 0, 150 * mm });
+        },
+        [&] { // a long stop
+            TG::getDriveInitDataPointer(cMaster)->StdStop.stop_a_spt = cIncrement / 16;
+            host.start(cMaster, eCMD_goVelocity, { 0, 100 * mm });
+            host.waitUntil([&] { return host.position(cMaster) > 40 * mm; });
+            host.out.DRV[cMaster].Command = eCMD_setJerk;
+        },
+    };
+    for (const auto& move : moves) {
+        SCOPED_TRACE(&move - moves);
+        home({ cMaster, cOther });
+        move();
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(cMaster) > 60 * mm; }));
+        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        EXPECT_TRUE(host.waitUntil([&] { return host.error(cMaster) == eERR_GantryOutOfWindow; }, 0.1));
+        EXPECT_NE(host.result(cMaster), 0u);
+        host.result(cOther);
+        EXPECT_NEAR(skew(), 0, mm);
+    }
+}
+
+TEST_F(Gantry, IsReleasedAfterACancelledHoming)
+{
+    host.start(cMaster, eCMD_doHoming);
+    ASSERT_TRUE(host.waitUntil([] { return Machine::axis(cMaster).position < 48 * mm; }));
+    ASSERT_EQ(host.cancel(cMaster), eERR_CommandCanceled);
+    ASSERT_EQ(host.run(cMaster, eCMD_setGantryMode, { cSlave, 0 }), 0u);
+    EXPECT_FALSE(host.has(cMaster, eFLG_Gantry) || host.has(cSlave, eFLG_Slave));
+    home({ cMaster });
+    home({ cSlave });
+}
+
+TEST_F(Gantry, IsResetThroughItsMasterWheneverItsSlaveHasFaulted)
+{
+    for (int cycles = 0; cycles < 30; ++cycles) {
+        home({ cMaster });
+        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        Machine::runCycles(cycles);
+        host.run(cMaster, eCMD_FaultReset);
+        host.wait(0.05);
+        ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
+        host.wait(0.05);
+        ASSERT_EQ(host.error(cSlave), 0u) << cycles << " cycles before the first reset";
+    }
+}

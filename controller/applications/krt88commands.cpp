@@ -128,9 +128,9 @@ u32 goToPosition(u16 drive, tsKRT88& record)
 
 u32 setPulseDelay(u16 drive, tsKRT88& record)
 {
-    constexpr i32 cTicks = 48; // of the drive, in a unit of the host
+    constexpr i64 cTicks = 48; // of the drive, in a unit of the host
     constexpr i32 cLongest = 8190;
-    const i32 delay = static_cast<i32>(larger(record.N_DNC_PAR * cTicks, 0));
+    const i32 delay = saturated<i32>(larger(record.N_DNC_PAR * cTicks, 0));
     store(record.N_DNC_USER, delay);
     if (delay <= cLongest)
         return NVX2::setVX2Object(drive, eVX2_PulseDelay, delay);
@@ -152,12 +152,12 @@ u32 setPulseData(u16 drive, tsKRT88& record)
 {
     const i32 pulses = load(record.N_DNC_PAR);
     const i32 scale = load(record.ENCODER_SCALE);
-    if (pulses <= 1 || scale == 0) {
+    const i64 way = limited((i128 { record.N_DNC_PAR2 } - record.N_DNC_PAR1) * wholeIncrements(record.S_FACTOR));
+    const i32 divider = pulses > 1 ? saturated<i32>(magnitude(divide(way, scale) / (pulses - 1)) - 1) : -1;
+    if (!NVX2::allFit({ { eVX2_Divider, divider } })) {
         Log::trace(cDebugInformation, "\nINF  KRT88. No valid Divider");
         return eERR_WrongParameterValue;
     }
-    const i32 way = (record.N_DNC_PAR2 - record.N_DNC_PAR1) * static_cast<i32>(wholeIncrements(record.S_FACTOR));
-    const i32 divider = static_cast<i32>(magnitude(i64 { way } / scale / (pulses - 1)) - 1);
     Log::trace(cDebugInformation, "\nINF  KRT88. Divider: %x", divider);
     store(record.N_DNC_USER, divider);
     return NVX2::setVX2Object(drive, eVX2_Divider, divider);

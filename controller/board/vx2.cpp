@@ -191,6 +191,14 @@ ObjectType typeOf(u16 object) // with length 0 for any other
     return {};
 }
 
+bool fits(const ObjectValue& each)
+{
+    if (each.object == eVX2_PulseOffset_P || each.object == eVX2_PulseOffset_N) // the only short ones with a sign
+        return each.value == static_cast<i16>(each.value);
+    const u32 mask = typeOf(each.object).mask;
+    return each.value == (mask == c32 ? static_cast<i32>(each.value) : each.value & mask);
+}
+
 template<typename Value>
 u32 readKnown(int drive, u16 object, Value& value)
 {
@@ -247,6 +255,11 @@ u32 setVX2Object(int drive, u16 object, i16 value)
 u32 setVX2Object(int drive, u16 object, u16 value)
 {
     return setVX2Object(drive, object, u32 { value });
+}
+
+bool allFit(std::initializer_list<ObjectValue> values)
+{
+    return std::all_of(values.begin(), values.end(), fits);
 }
 
 u32 getVX2ObjectBySize(int drive, u16 object, u16 size, void* value)

@@ -8,6 +8,8 @@
 #include "NVX2Block.h"
 #include "vx2objects.h"
 
+#include <initializer_list>
+
 namespace NVX2 {
 
 u32 initModule(void*);
@@ -22,6 +24,13 @@ u32 setVX2Object(int drive, u16 object, i32 value);
 u32 setVX2Object(int drive, u16 object, u32 value);
 u32 setVX2Object(int drive, u16 object, i16 value);
 u32 setVX2Object(int drive, u16 object, u16 value);
+
+// Cut to fit, a value would be another one: what comes from a host or a file is asked about before the first write.
+struct ObjectValue {
+    EDriveObject object;
+    i64 value;
+};
+bool allFit(std::initializer_list<ObjectValue> values);
 
 // 1, 2 or 4 bytes of any object.
 u32 getVX2ObjectBySize(int drive, u16 object, u16 size, void* value);

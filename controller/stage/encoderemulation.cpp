@@ -46,10 +46,8 @@ constexpr u16 cFreeRunning = 8;
 constexpr u16 cCountUp = 0x44;
 constexpr u16 cCountDown = 0xC2;
 
-struct Write {
-    EDriveObject object;
-    i64 value; // the drive takes as many of its bytes as the object has
-};
+using NVX2::allFit;
+using Write = NVX2::ObjectValue;
 
 // Ends at the first error.
 u32 write(u16 drive, std::initializer_list<Write> writes)
@@ -72,9 +70,9 @@ i64 timesOver(i64 value, i64 factor, i64 divisor)
     return limited(i128 { value } * factor / divisor);
 }
 
-i32 toTicks(i32 delay)
+i64 toTicks(i32 delay)
 {
-    return static_cast<i16>(i64 { delay } * cTicksInDelay);
+    return i64 { delay } * cTicksInDelay;
 }
 
 void traceMode(int mode)
@@ -100,15 +98,37 @@ void traceLength(const tsInitPar& par, const char* label, i64 increments)
 
 // --- Where in its pixel a pulse comes ---
 
-u32 setPulseOffsets(u16 drive, i32 pixel, i32 positive, i32 negative) // pm
+struct Shifts {
+    i64 pixel, positive, negative; // pm
+
+    Shifts withinPixel() const { return { pixel, smaller(positive, pixel), smaller(larger(negative, 0), pixel) }; }
+};
+
+i64 toOffset(const tsInitPar& par, i64 shift)
+{
+    return timesOver(shift, par.p_factor, cPicometres);
+}
+
+bool offsetsFit(const tsInitPar& par, const Shifts& asked)
+{
+    const Shifts shifts = asked.withinPixel();
+    return allFit({ { eVX2_PulseOffset_N, toOffset(par, shifts.negative) },
+                    { eVX2_PulseOffset_P, toOffset(par, shifts.positive) } });
+}
+
+Shifts ownShifts(const tsInitPar& par, i64 pixel)
+{
+    return { pixel, saturated<i64>(std::round(par.EncPulseShift_P)), saturated<i64>(std::round(par.EncPulseShift_N)) };
+}
+
+u32 setPulseOffsets(u16 drive, const Shifts& asked)
 {
     constexpr i32 cNumber = 0xFFFFF; // of a version
     constexpr i32 cLastFirmwareWithout = 0x40010;
     constexpr i32 cLastFpgaWithout = 0x40012;
-    if (pixel < cSmallestPixel)
+    if (asked.pixel < cSmallestPixel)
         return eERR_ParameterError;
-    negative = std::clamp(negative, 0, pixel);
-    positive = std::min(positive, pixel);
+    const auto [pixel, positive, negative] = asked.withinPixel();
 
     const i32 firmware = readVersion(drive, eVX2_FirmwareIdent).version;
     const i32 fpga = readVersion(drive, eVX2_FpgaIdent).version;
@@ -116,11 +136,11 @@ u32 setPulseOffsets(u16 drive, i32 pixel, i32 positive, i32 negative) // pm
     if ((firmware & cNumber) <= cLastFirmwareWithout || (fpga & cNumber) <= cLastFpgaWithout)
         return eERR_NoPulseOffsets;
 
-    const i64 offsetN = timesOver(negative, InitPar[drive].p_factor, cPicometres);
-    const i64 offsetP = timesOver(positive, InitPar[drive].p_factor, cPicometres);
+    const i64 offsetN = toOffset(InitPar[drive], negative);
+    const i64 offsetP = toOffset(InitPar[drive], positive);
     Log::trace(
         cDebugInformation,
-        "\nsetPulseOffsets(). aPixelSize: %d [pm], aNegative: %d [pm], aPositive: %d [pm], Offset_N: %lld [inc], "
+        "\nsetPulseOffsets(). aPixelSize: %lld [pm], aNegative: %lld [pm], aPositive: %lld [pm], Offset_N: %lld [inc], "
         "Offset_P: %lld [inc]",
         pixel, negative, positive, offsetN, offsetP);
     return write(drive, { { eVX2_PulseOffset_N, offsetN }, { eVX2_PulseOffset_P, offsetP } });
@@ -128,12 +148,36 @@ u32 setPulseOffsets(u16 drive, i32 pixel, i32 positive, i32 negative) // pm
 
 // --- An area ---
 
-std::optional<i32> pixelInPicometres(const tsInitPar& par, i32 pixelSize)
+struct Divider {
+    i64 value, error;
+};
+
+// For a pixel size of which `resolution` make 100 nm.
+Divider dividerOf(const tsInitPar& par, i64 pixelSize, i64 resolution)
 {
-    const i64 picometres = i64 { pixelSize } * unitOfPixels(par);
-    if (par.PIXEL_RESOLUTION == 0 || picometres <= 0 || picometres > NTypes::I32_MAX)
-        return {};
-    return static_cast<i32>(picometres);
+    const i128 length = i128 { pixelSize } * par.p_factor;
+    return { limited(length / resolution - 1), static_cast<i64>(length % resolution) };
+}
+
+void setDivider(tsInitPar& par, Divider divider) // one that fits
+{
+    par.EncDivider = static_cast<u16>(divider.value);
+    par.EncDividerError = static_cast<u32>(divider.error);
+}
+
+EDriveObject objectOfDividerError(const tsInitPar& par)
+{
+    return par.PIXEL_RESOLUTION < cPicometres ? eVX2_DividerError16 : eVX2_DividerError32;
+}
+
+i32 pixelSizeOrDefault(const tsInitPar& par, i32 pixelSize)
+{
+    return pixelSize >= 1 ? pixelSize : saturated<i32>(10.0L * par.PIXEL_RESOLUTION);
+}
+
+i64 toPicometres(const tsInitPar& par, i64 pixelSize)
+{
+    return timesOver(pixelSize, cPicometres, par.PIXEL_RESOLUTION);
 }
 
 // The scanner takes a pixel in each of its periods, and that limits the velocity.
@@ -153,26 +197,24 @@ void setScanningVelocity(u16 drive, i32 pixelSize)
 // Numbers the pixels from the border next to the axis, and gives that border. All in increments.
 i64 layGrid(tsInitPar& par, i64 axis, i64 start, i64 end)
 {
-    const i64 pixel = par.EncPixelPm;
-    const auto inPicometres = [&](i128 way) { return timesOver(limited(way), par.PIXEL_RESOLUTION, par.p_factor); };
-    const i128 length = i128 { pixel } * par.p_factor;
-    par.EncDivider = static_cast<u16>(length / par.PIXEL_RESOLUTION - 1);
-    par.EncDividerError = static_cast<u32>(length % par.PIXEL_RESOLUTION);
+    const i64 pixel = par.PixelSize;
+    const auto inItsUnit = [&](i128 way) { return timesOver(limited(way), par.PIXEL_RESOLUTION, par.p_factor); };
+    setDivider(par, dividerOf(par, pixel, par.PIXEL_RESOLUTION));
 
-    const i64 distance = inPicometres(start - axis);
+    const i64 distance = inItsUnit(start - axis);
     const i64 next = limited(i128 { timesOver(distance % pixel, par.p_factor, par.PIXEL_RESOLUTION) } + axis);
-    const i128 toEnd = inPicometres(i128 { end } - next);
-    par.PixelMin = par.EncMinPosition = static_cast<i32>(inPicometres(i128 { start } - next) / pixel);
-    par.PixelMax = par.EncMaxPosition = static_cast<i32>((toEnd + (toEnd < 0 ? -pixel : pixel) / 2) / pixel);
+    const i128 toEnd = inItsUnit(i128 { end } - next);
+    par.PixelMin = par.EncMinPosition = saturated<i32>(inItsUnit(i128 { start } - next) / pixel);
+    par.PixelMax = par.EncMaxPosition = saturated<i32>(limited((toEnd + (toEnd < 0 ? -pixel : pixel) / 2) / pixel));
 
     traceLength(par, "TargetPosition   ", axis);
     traceLength(par, "AreaStart        ", start);
     traceLength(par, "AreaEnd          ", end);
-    traceValue("Pixelsize        [pm]    :", pixel);
+    traceValue("Pixelsize        [pm]    :", par.EncPixelPm);
     traceValue("PixelResolution  [pm/inc]:", par.PIXEL_RESOLUTION);
     traceLength(par, "Distance to exposure area ", start - axis);
-    traceValue("Distance to Area [pm]    :", distance);
-    traceValue("Distance to Pixel[pm]    :", distance % pixel);
+    traceValue("Distance to Area [pm]    :", toPicometres(par, distance));
+    traceValue("Distance to Pixel[pm]    :", toPicometres(par, distance % pixel));
     traceLength(par, "NextPixelPosition", next);
     traceValue("StartPixel       :", par.EncMinPosition);
     traceValue("EndPixel         :", par.EncMaxPosition);
@@ -225,9 +267,9 @@ u32 writeGrid(u16 drive)
     if (error != 0)
         return error;
 
-    const bool isShort = par.PIXEL_RESOLUTION < cPicometres;
-    traceValue(isShort ? "SetDivError_16   :" : "SetDivError_32   :", par.EncDividerError);
-    if (write(drive, { { isShort ? eVX2_DividerError16 : eVX2_DividerError32, par.EncDividerError } }) != 0)
+    const EDriveObject errorObject = objectOfDividerError(par);
+    traceValue(errorObject == eVX2_DividerError16 ? "SetDivError_16   :" : "SetDivError_32   :", par.EncDividerError);
+    if (write(drive, { { errorObject, par.EncDividerError } }) != 0)
         return eERR_WrongObjectSize;
     return write(drive, { { eVX2_Counter, 0 },
                           { eVX2_PixelStart, par.EncMinPosition },
@@ -239,45 +281,67 @@ u32 writeGrid(u16 drive)
                           { eVX2_EncoderControl, par.EncConfig } });
 }
 
-// Moves the area by `adjustment`, in 100 nm: whole pixels go into the limits, the rest into the offsets of the pulses.
+// An area moved by `adjustment`, in 100 nm: whole pixels go into its limits, the rest into the offsets of the pulses.
+struct MovedArea {
+    i64 pixelsP, pixelsN;
+    bool isRoundedDown, isRoundedUp;
+    Shifts rest;
+
+    MovedArea(const tsInitPar& par, i32 adjustment)
+    {
+        const i64 pixel = par.EncPixelPm;
+        const long double picometres = static_cast<long double>(adjustment) * cPicometres;
+        const i64 forwards = saturated<i64>(picometres + par.EncPulseShift_P);
+        const i64 backwards = saturated<i64>(picometres - par.EncPulseShift_N);
+        isRoundedDown = forwards % pixel < 0;
+        isRoundedUp = backwards % pixel > 0;
+        pixelsP = saturated<i32>(forwards / pixel) - i64 { isRoundedDown };
+        pixelsN = saturated<i32>(backwards / pixel) + i64 { isRoundedUp };
+        rest = { pixel, forwards % pixel + (isRoundedDown ? pixel : 0), (isRoundedUp ? pixel : 0) - backwards % pixel };
+    }
+};
+
 u32 adjustAreaBorders(u16 drive, i32 adjustment)
 {
     const tsInitPar& par = InitPar[drive];
-    const i64 pixel = par.EncPixelPm;
-    if (pixel == 0)
-        return eERR_ParameterError;
-    const long double picometres = static_cast<long double>(adjustment) * cPicometres;
+    const MovedArea moved(par, adjustment);
+    Log::trace(cDebugInformation, "\nadjustAreaBorders(). (P%c)", moved.isRoundedDown ? '<' : '0');
+    Log::trace(cDebugInformation, "(N%c)", moved.isRoundedUp ? '<' : '0');
 
-    const i64 forwards = saturated<i64>(picometres + par.EncPulseShift_P);
-    const bool isRoundedDown = forwards % pixel < 0;
-    const i64 pixelsP = static_cast<i32>(forwards / pixel) - i64 { isRoundedDown };
-    const i32 restP = static_cast<i32>(forwards % pixel + (isRoundedDown ? pixel : 0));
-    Log::trace(cDebugInformation, "\nadjustAreaBorders(). (P%c)", isRoundedDown ? '<' : '0');
-
-    const i64 backwards = saturated<i64>(picometres - par.EncPulseShift_N);
-    const bool isRoundedUp = backwards % pixel > 0;
-    const i64 pixelsN = static_cast<i32>(backwards / pixel) + i64 { isRoundedUp };
-    const i32 restN = static_cast<i32>(backwards % pixel - (isRoundedUp ? pixel : 0));
-    Log::trace(cDebugInformation, "(N%c)", isRoundedUp ? '<' : '0');
-
-    const u32 error = write(drive, { { eVX2_PixelStart, pixelsP + par.EncMinPosition },
-                                     { eVX2_PixelCompare, pixelsP + par.EncMinPosition - 1 },
-                                     { eVX2_PixelCompare, pixelsP + par.EncMaxPosition } });
-    const u32 result = error != 0 ? error : writeLimitsOfWayBack(drive, pixelsN);
+    const u32 error = write(drive, { { eVX2_PixelStart, moved.pixelsP + par.EncMinPosition },
+                                     { eVX2_PixelCompare, moved.pixelsP + par.EncMinPosition - 1 },
+                                     { eVX2_PixelCompare, moved.pixelsP + par.EncMaxPosition } });
+    const u32 result = error != 0 ? error : writeLimitsOfWayBack(drive, moved.pixelsN);
+    const auto micrometres = [](i64 picometres) { return static_cast<double>(picometres) / 1e6; };
     Log::trace(
         cDebugInformation,
         "\nadjustAreaBorders(%d). aAdjust: %lf [um], PixelAdjust+: %lld, PixelShift+: %lf [um], PixelAdjust-: %lld "
         ", PixelShift-: %lf [um]",
-        drive, static_cast<double>(picometres / 1e6), pixelsP, restP / 1e6, pixelsN, restN / 1e6);
-    setPulseOffsets(drive, par.EncPixelPm, restP, -restN);
+        drive, micrometres(adjustment * cPicometres), moved.pixelsP, micrometres(moved.rest.positive), moved.pixelsN,
+        micrometres(-moved.rest.negative));
+    setPulseOffsets(drive, moved.rest);
     return result;
 }
 
-// --- The modes of the command ---
+// --- The modes of the command, each behind the question whether the drive can take it ---
+
+bool areaFits(const Command& command)
+{
+    return canCountPixels(command.drive, command.P1);
+}
 
 u32 setUpArea(const Command& command)
 {
     return setEncoderEmulation_Mode0(command.drive, command.P1, command.P2, command.P3);
+}
+
+bool wayBackFits(const Command& command)
+{
+    const tsInitPar& par = InitPar[command.drive];
+    return allFit({ { eVX2_PixelMin_N, i64 { command.P1 } + par.EncMinPosition },
+                    { eVX2_PixelMax_N, i64 { command.P1 } + par.EncMaxPosition },
+                    { eVX2_PulseDelay, toTicks(command.P2) },
+                    { eVX2_PulseDelay_N, toTicks(command.P3) } });
 }
 
 // P1 pixels between the two directions, and the delays of both.
@@ -285,10 +349,10 @@ u32 setUpWayBack(const Command& command)
 {
     traceMode(command.P0);
     tsInitPar& par = InitPar[command.drive];
-    par.PixelMin = static_cast<i32>(i64 { command.P1 } + par.EncMinPosition);
-    par.PixelMax = static_cast<i32>(i64 { command.P1 } + par.EncMaxPosition);
-    par.EncPulseDelay = toTicks(command.P2);
-    par.EncPulseDelay_N = toTicks(command.P3);
+    par.PixelMin = command.P1 + par.EncMinPosition;
+    par.PixelMax = command.P1 + par.EncMaxPosition;
+    par.EncPulseDelay = static_cast<i32>(toTicks(command.P2));
+    par.EncPulseDelay_N = static_cast<i32>(toTicks(command.P3));
     par.EncParamApplied = 1;
     u32 result = writeLimitsOfWayBack(command.drive, 0);
     if (result == 0)
@@ -302,18 +366,19 @@ u32 setUpWayBack(const Command& command)
     return result;
 }
 
+bool freeRunningFits(const Command& command)
+{
+    return allFit({ { eVX2_Divider, dividerOf(InitPar[command.drive], command.P1, cPicometres).value } });
+}
+
 // A pulse every P1 pm, wherever the axis is.
 u32 setUpFreeRunning(const Command& command)
 {
     traceMode(command.P0);
     const u16 drive = command.drive;
-    const i32 pixel = toIncrements(drive, command.P1).value_or(0);
-    if (pixel == 0)
-        return eERR_ParameterError;
     tsInitPar& par = InitPar[drive];
-    par.PixelSize = pixel;
-    par.EncDivider = static_cast<u16>(pixel / cPicometres - 1);
-    par.EncDividerError = static_cast<u32>(pixel % cPicometres);
+    par.PixelSize = saturated<i32>(static_cast<long double>(command.P1) * par.p_factor);
+    setDivider(par, dividerOf(par, command.P1, cPicometres));
     par.EncParamApplied = 0;
 
     write(drive, { { eVX2_OutputMode, cModeFreeRunning },
@@ -336,15 +401,25 @@ u32 setUpFreeRunning(const Command& command)
     return result;
 }
 
+i32 dividerOfClock(const tsInitPar& par)
+{
+    return saturated<i32>(cCounterClock / par.EncCountFreq);
+}
+
+bool fixedFrequencyFits(const Command& command)
+{
+    const tsInitPar& par = InitPar[command.drive];
+    return par.EncCountFreq > 0 && par.EncCountFreq <= cCounterClock
+           && allFit({ { eVX2_CountFrequency, dividerOfClock(par) }, { eVX2_PulseDelay, toTicks(command.P2) } });
+}
+
 // Pulses by the clock, with the delay P2.
 u32 setUpFixedFrequency(const Command& command)
 {
     tsInitPar& par = InitPar[command.drive];
-    if (par.EncCountFreq == 0)
-        return eERR_ParameterError;
     par.EncLegacyMode = 1;
-    const i32 divider = saturated<i32>(cCounterClock / par.EncCountFreq);
-    const i32 delay = toTicks(command.P2);
+    const i32 divider = dividerOfClock(par);
+    const i32 delay = static_cast<i32>(toTicks(command.P2));
     tryToWrite(
         command.drive,
         { { eVX2_OutputMode, cModeFixedFrequency }, { eVX2_CountFrequency, divider }, { eVX2_PulseDelay, delay } });
@@ -354,11 +429,21 @@ u32 setUpFixedFrequency(const Command& command)
     return result;
 }
 
+bool outputModeFits(const Command& command)
+{
+    return allFit({ { eVX2_OutputMode, command.P1 } });
+}
+
 u32 setUpOutputMode(const Command& command)
 {
     const u32 result = setOutputMode(command.drive, command.P1);
     Log::trace(cDebugInformation, "\nI L40. SetENC(%d). Mode-4. P1: %d, Result: %x", command.drive, command.P1, result);
     return result;
+}
+
+bool pulseShiftsFit(const Command& command)
+{
+    return command.P1 >= cSmallestPixel && offsetsFit(InitPar[command.drive], { command.P1, command.P2, command.P3 });
 }
 
 u32 setUpPulseShifts(const Command& command)
@@ -368,7 +453,20 @@ u32 setUpPulseShifts(const Command& command)
                command.P2, command.P3);
     InitPar[command.drive].EncPulseShift_P = command.P2;
     InitPar[command.drive].EncPulseShift_N = command.P3;
-    return setPulseOffsets(command.drive, command.P1, command.P2, command.P3);
+    return setPulseOffsets(command.drive, { command.P1, command.P2, command.P3 });
+}
+
+bool bordersFit(const Command& command)
+{
+    const tsInitPar& par = InitPar[command.drive];
+    if (par.EncPixelPm == 0) // there is no area
+        return false;
+    const MovedArea moved(par, command.P1);
+    return offsetsFit(par, moved.rest)
+           && allFit({ { eVX2_PixelCompare, moved.pixelsP + par.EncMinPosition - 1 },
+                       { eVX2_PixelCompare, moved.pixelsP + par.EncMaxPosition },
+                       { eVX2_PixelMin_N, moved.pixelsN + par.PixelMin },
+                       { eVX2_PixelMax_N, moved.pixelsN + par.PixelMax } });
 }
 
 u32 setUpBorders(const Command& command)
@@ -378,8 +476,30 @@ u32 setUpBorders(const Command& command)
 }
 
 // By P0.
-constexpr u32 (*cModes[])(const Command&) = { setUpArea,       setUpWayBack,     setUpFreeRunning, setUpFixedFrequency,
-                                              setUpOutputMode, setUpPulseShifts, setUpBorders };
+constexpr struct {
+    bool (*fits)(const Command&);
+    u32 (*setUp)(const Command&);
+} cModes[] = {
+    { areaFits, setUpArea },
+    { wayBackFits, setUpWayBack },
+    { freeRunningFits, setUpFreeRunning },
+    { fixedFrequencyFits, setUpFixedFrequency },
+    { outputModeFits, setUpOutputMode },
+    { pulseShiftsFit, setUpPulseShifts },
+    { bordersFit, setUpBorders },
+};
+
+u32 setUpMode(const Command& command)
+{
+    if (command.P0 >= std::size(cModes) || !cModes[command.P0].fits(command))
+        return eERR_ParameterError;
+    tsInitPar& par = InitPar[command.drive];
+    par.EncLegacyMode = 0;
+    const u32 probe = write(command.drive, { { eVX2_RemainderMax, 0 } });
+    par.EncVersion = probe == 0;
+    Log::trace(cDebugInformation, "\nI L40. SetENC. EncoderVersion: %d, Result: %d", par.EncVersion, probe);
+    return Steps().then(DV::DCMD_clearError, command.drive).then(cModes[command.P0].setUp, command).result();
+}
 
 bool reportsRemainder(u16 drive)
 {
@@ -388,9 +508,21 @@ bool reportsRemainder(u16 drive)
 
 } // namespace
 
-int unitOfPixels(const tsInitPar& par)
+bool canCountPixels(u16 drive, i32 pixelSize)
 {
-    return par.PIXEL_RESOLUTION == 1000 ? 100 : par.PIXEL_RESOLUTION == 100 ? 1000 : 1;
+    const tsInitPar& par = InitPar[drive];
+    if (par.PIXEL_RESOLUTION <= 0)
+        return false;
+    const i32 size = pixelSizeOrDefault(par, pixelSize);
+    const Divider divider = dividerOf(par, size, par.PIXEL_RESOLUTION);
+    return offsetsFit(par, ownShifts(par, toPicometres(par, size)))
+           && allFit({ { eVX2_Divider, divider.value },
+                       { objectOfDividerError(par), divider.error },
+                       { eVX2_OutputMode, par.EncMode },
+                       { eVX2_PulseWidth, par.EncPulseWidth },
+                       { eVX2_PulseDelay, par.EncPulseDelay },
+                       { eVX2_PulseDelay_N, par.EncPulseDelay_N },
+                       { eVX2_CountFrequency, par.EncCountFreq } });
 }
 
 u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd)
@@ -399,11 +531,7 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     if (const u32 error = DV::DCMD_isReadyToGo(drive))
         return error;
     tsInitPar& par = InitPar[drive];
-    const i32 size = pixelSize >= 1 ? pixelSize : saturated<i32>(10.0L * par.PIXEL_RESOLUTION);
-    const std::optional<i32> pixel = pixelInPicometres(par, size);
     const std::optional<i64> start = toPosition(drive, areaStart), end = toPosition(drive, areaEnd);
-    if (!pixel)
-        return eERR_ParameterError;
     if (!start || !end)
         return eERR_PositionOutOfLimits;
 
@@ -413,8 +541,8 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
                         { eVX2_PulseDelay_N, par.EncPulseDelay_N },
                         { eVX2_CountFrequency, par.EncCountFreq } });
     setScanningVelocity(drive, pixelSize);
-    par.PixelSize = size;
-    par.EncPixelPm = *pixel;
+    par.PixelSize = pixelSizeOrDefault(par, pixelSize);
+    par.EncPixelPm = toPicometres(par, par.PixelSize);
     par.EncAreaStart = *start;
     par.EncAreaEnd = *end;
     const i64 nextPixel = layGrid(par, wholeIncrements(dataOf(drive).pg_s_dest), *toIncrements(drive, areaStart),
@@ -428,8 +556,7 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     steps.then(writeGrid, drive);
     tracePixels(par);
     if (par.EncPulseShift_N != 0 || par.EncPulseShift_P != 0)
-        setPulseOffsets(drive, par.EncPixelPm, saturated<i32>(std::round(par.EncPulseShift_P)),
-                        saturated<i32>(std::round(par.EncPulseShift_N)));
+        setPulseOffsets(drive, ownShifts(par, par.EncPixelPm));
     par.EncParamApplied = 1;
     return steps.result();
 }
@@ -438,15 +565,8 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
 
 u32 setUpEncoder(const Command& command)
 {
-    tsInitPar& par = InitPar[command.drive];
     Log::trace(cDebugInformation, "\nI L40. SetENC_V1. Start");
-    par.EncLegacyMode = 0;
-    const u32 probe = write(command.drive, { { eVX2_RemainderMax, 0 } });
-    par.EncVersion = probe == 0;
-    Log::trace(cDebugInformation, "\nI L40. SetENC. EncoderVersion: %d, Result: %d", par.EncVersion, probe);
-    if (const u32 error = DV::DCMD_clearError(command.drive))
-        return error;
-    const u32 result = command.P0 < std::size(cModes) ? cModes[command.P0](command) : u32 { eERR_ParameterError };
+    const u32 result = setUpMode(command);
     Log::trace(cDebugInformation, "\nI L40. SetENC-V3. ends. Result: %d ", result);
     return result;
 }
@@ -457,8 +577,12 @@ u32 setUpEncoderV2(const Command& command)
     if (command.P0 != 0)
         return setUpEncoder(command);
     Log::trace(cDebugInformation, "\nI L40. SetENC_V2. get p1: %d, p2: %d, p3: %d", command.P1, command.P2, command.P3);
-    const i64 picometres = cPicometres * command.P2 + i64 { command.P3 } * command.P1;
-    const i64 end = picometres / cPicometres + (picometres % cPicometres != 0);
+    const i64 resolution = InitPar[command.drive].PIXEL_RESOLUTION;
+    if (resolution <= 0)
+        return eERR_ParameterError;
+    const i128 toEnd =
+        i128 { resolution } * command.P2 + i64 { command.P3 } * command.P1; // in the unit of a pixel size
+    const i128 end = toEnd / resolution + (toEnd % resolution != 0);
     if (end != static_cast<i32>(end))
         return eERR_PositionOutOfLimits;
     Command area = command;

@@ -7,9 +7,12 @@
 
 namespace NLxc40 {
 
-int unitOfPixels(const tsInitPar& par); // pm in the unit of a pixel size, which depends on the resolution
+// Positions are in 100 nm, and `PIXEL_RESOLUTION` units of a pixel size make as much.
 
-// Lays a grid of pixels over an area and moves the drive in front of it. Positions are in 100 nm.
+// Whether the drive can count such pixels, and takes what the parameters say of its pulses.
+bool canCountPixels(u16 drive, i32 pixelSize);
+
+// Lays a grid of such pixels over an area and moves the drive in front of it.
 u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd);
 
 // Around a move to the drive's `TargetPosition`; they do nothing while the emulation is off.

@@ -43,9 +43,9 @@ struct tsInitPar : TG::tsUserParameters {
     u16 EncVersion;                          // 0: the drive doesn't report its remainder
     u8 EncParamApplied;                      // an area is set up: moves set the direction of counting first
     u8 EncLegacyMode;                        // the emulation is off, and moves leave it alone
-    i64 PIXEL_RESOLUTION;                    // pm in an increment
+    i64 PIXEL_RESOLUTION;                    // units of a pixel size in 100 nm
     double EncPulseShift_N, EncPulseShift_P; // pm
-    i32 EncPixelPm;
+    i64 EncPixelPm;                          // `PixelSize` of an area, in pm
     i64 EncAreaStart, EncAreaEnd;
 
     u8 FocusEnInputNo;

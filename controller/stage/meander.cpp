@@ -40,7 +40,6 @@ constexpr u16 cEncoderOn = 0xC0;
 constexpr u16 cEncoderOff = 0xC6;
 constexpr u16 cEncoderDirection[] = { 0x44, 0x42 }; // by ME_DIR_STATE
 
-constexpr double cPicometresPerMm = 1e9;
 constexpr double cFocusMsPerUnit = 2000;
 
 std::atomic<bool> isQueueInUse { false };
@@ -51,30 +50,36 @@ MeanderAxis axisOf(u16 drive)
              DV::DCMD_getJerk(drive), dataOf(drive).VelocityMax };
 }
 
-// What setEncoderEmulation_Mode0 takes.
+// What setEncoderEmulation_Mode0 takes: the stretch of Y that holds all lines, with P0 on the grid of its pixels.
 struct EncoderArea {
-    int unit;
     double pixel, start, end;
 
     explicit EncoderArea(const tsMeander& plan)
-        : unit(unitOfPixels(InitPar[plan.ME_PA.ME_ID_Y])),
-          pixel(std::round(cPicometresPerMm * plan.ME_TR.ME_PIXEL_SIZE / unit)),
-          start(std::round(cHostUnitsInMillimetre * plan.ME_EX.ME_P0_Y)),
-          end(std::round(cHostUnitsInMillimetre
-                         * (plan.ME_EX.ME_P0_Y + plan.ME_TR.ME_PIXEL_COUNT * plan.ME_TR.ME_PIXEL_SIZE)))
     {
+        const double size = plan.ME_TR.ME_PIXEL_SIZE, p0 = plan.ME_EX.ME_P0_Y;
+        const double drift = trans_y(plan, { widthOf(plan), 0 }) - p0; // of the last line, when they are rotated
+        const double lineEnd = trans_y(plan, { 0, plan.ME_TR.ME_PIXEL_COUNT * size });
+        pixel = std::round(cHostUnitsInMillimetre * size
+                           * static_cast<double>(InitPar[plan.ME_PA.ME_ID_Y].PIXEL_RESOLUTION));
+        start = std::round(cHostUnitsInMillimetre * (p0 + std::floor(std::fmin(drift, 0) / size) * size));
+        end = std::round(cHostUnitsInMillimetre * (lineEnd + std::fmax(drift, 0)));
     }
 
-    bool fits() const
+    // Setting it up leaves Y in front of it with the pulses on: the way on to the meander's start mustn't cross it.
+    bool suits(const tsMeander& plan) const
     {
-        return pixel >= 1 && std::fmax(pixel * unit, std::fmax(std::fabs(start), std::fabs(end))) <= NTypes::I32_MAX;
+        const bool liesAhead = plan.ME_ACT.ME_DY > 0 && cHostUnitsInMillimetre * trans_y(plan, startOf(plan)) <= start;
+        return liesAhead && pixel >= 1
+               && std::fmax(pixel, std::fmax(std::fabs(start), std::fabs(end))) <= NTypes::I32_MAX
+               && canCountPixels(plan.ME_PA.ME_ID_Y, static_cast<i32>(pixel));
     }
 };
 
 class MeanderJob
 {
 public:
-    MeanderJob(tsMeander& record, const Lead& lead, u16 x, u16 y) : mRecord(record), mPlan(record), mLead(lead), mX(x), mY(y)
+    MeanderJob(tsMeander& record, const Lead& lead, u16 x, u16 y)
+        : mRecord(record), mPlan(record), mLead(lead), mX(x), mY(y)
     {
         mPlan.ME_PA.ME_ID_X = static_cast<u8>(x);
         mRecord.ME_PA.ME_ID_Y = mPlan.ME_PA.ME_ID_Y = static_cast<u8>(y);
@@ -108,7 +113,7 @@ private:
     {
         if (const u32 error = planMeander(mPlan, axisOf(mX), axisOf(mY)))
             return error;
-        if (hasOption(mPlan, eEnEncoderFct) && !EncoderArea(mPlan).fits())
+        if (hasOption(mPlan, eEnEncoderFct) && !EncoderArea(mPlan).suits(mPlan))
             return eERR_ParameterError;
         if (!staysWithinLimits())
             return eERR_PositionOutOfLimits;

@@ -142,6 +142,12 @@ void limitToDrives(tsMeander& meander, const MeanderAxis& axisX, const MeanderAx
     fit(trans_x, static_cast<double>(axisX.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_X);
 }
 
+// A length that is meant to be whole pixels may be a last bit short of them.
+u32 pixelsIn(double length, double pixel)
+{
+    return saturated<u32>(std::fabs(length / pixel) + 1e-6);
+}
+
 void countPixels(tsMeander& meander)
 {
     tsActual& actual = meander.ME_ACT;
@@ -151,7 +157,7 @@ void countPixels(tsMeander& meander)
     const double pixel = meander.ME_TR.ME_PIXEL_SIZE;
     const double roundedUp = actual.ME_DS + pixel / 2;
     actual.ME_DS = roundedUp - std::fmod(roundedUp, pixel);
-    actual.ME_N_PIXEL_EXPOSURE = saturated<u32>(actual.ME_DS / pixel);
+    actual.ME_N_PIXEL_EXPOSURE = pixelsIn(actual.ME_DS, pixel);
 }
 
 void setMeanderParameter(tsMeander& meander, const MeanderAxis& x, const MeanderAxis& y)
@@ -181,7 +187,7 @@ void placeStart(tsMeander& meander)
     actual.ME_PAS_Y = (actual.ME_PS_Y - pixel) - std::fmod(actual.ME_PS_Y, pixel);
     actual.ME_S_EX_START_OFFSET = actual.ME_PS_Y - actual.ME_PAS_Y;
     actual.ME_T_EX_START_OFFSET = actual.ME_S_EX_START_OFFSET / meander.ME_PG.ME_VEL_Y;
-    meander.ME_TR.ME_PIXEL_COUNT = saturated<u32>(std::fabs(actual.ME_DS / pixel));
+    meander.ME_TR.ME_PIXEL_COUNT = pixelsIn(actual.ME_DS, pixel);
 }
 
 void planProfiles(tsMeander& meander)
@@ -267,15 +273,20 @@ tsPoint trans_xy(const tsMeander& meander, tsPoint point)
     return { trans_x(meander, point), trans_y(meander, point) };
 }
 
-std::array<tsPoint, 4> cornersOf(const tsMeander& meander)
+double widthOf(const tsMeander& meander)
 {
     const tsExposure& area = meander.ME_EX;
     const u32 steps = area.ME_NO_TOTAL > 0 ? area.ME_NO_TOTAL - 1 : 0;
     const u32 largeSteps = area.ME_NO_SEG != 0 ? steps / area.ME_NO_SEG : 0;
     const double width = (steps - largeSteps) * meander.ME_STEP_X0.s_all + largeSteps * meander.ME_STEP_X1.s_all;
+    return width * meander.ME_OUT.ME_DIR_X;
+}
+
+std::array<tsPoint, 4> cornersOf(const tsMeander& meander)
+{
     const double length = meander.ME_MOVE_Y.s_all + 2 * meander.ME_RAMP_Y.s_all; // no turn goes farther than a ramp
     const tsPoint start = startOf(meander);
-    const tsPoint end { start.x + width * meander.ME_OUT.ME_DIR_X, start.y + length };
+    const tsPoint end { start.x + widthOf(meander), start.y + length };
     return { trans_xy(meander, start), trans_xy(meander, { start.x, end.y }), trans_xy(meander, { end.x, start.y }),
              trans_xy(meander, end) };
 }

@@ -29,6 +29,8 @@ double trans_x(const tsMeander& meander, tsPoint point);
 double trans_y(const tsMeander& meander, tsPoint point);
 tsPoint trans_xy(const tsMeander& meander, tsPoint point);
 
+double widthOf(const tsMeander& meander); // x of the last line
+
 // In the coordinates of the machine: the corners of the smallest area that holds all lines with their ramps and turns.
 std::array<tsPoint, 4> cornersOf(const tsMeander& meander);
 

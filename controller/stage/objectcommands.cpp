@@ -17,8 +17,8 @@ namespace {
 using NCmdLine::cDebugErrors;
 using NCmdLine::cDebugInformation;
 
-constexpr u32 cTicksInDelay = 48;
-constexpr u16 cLongestDelay = 0x1FFE;
+constexpr i64 cTicksInDelay = 48;
+constexpr i64 cLongestDelay = 0x1FFE;
 constexpr u32 cLastPulseMode = 2;
 constexpr i64 cLargestDivider = 4095;
 constexpr u16 cTakeOutputMode = 0x8000; // in the encoder's control word
@@ -73,9 +73,9 @@ u32 setOutputMode(u16 drive, i32 mode)
 
 u32 setPulseDelay(const Command& command)
 {
-    const u16 delay = static_cast<u16>(static_cast<u32>(command.P1) * cTicksInDelay);
-    if (delay <= cLongestDelay)
-        return NVX2::setVX2Object(command.drive, eVX2_PulseDelay, delay);
+    const i64 delay = command.P1 * cTicksInDelay;
+    if (NVX2::allFit({ { eVX2_PulseDelay, delay } }) && delay <= cLongestDelay)
+        return NVX2::setVX2Object(command.drive, eVX2_PulseDelay, static_cast<i32>(delay));
     Log::trace(cDebugErrors, "\nERR  LXC40. No valid Delay Value");
     return eERR_WrongParameterValue;
 }
@@ -91,20 +91,21 @@ u32 setPulseMode(const Command& command)
 // P1 pulses, the first at P2 and the last at P3.
 u32 setPulseData(const Command& command)
 {
-    if (command.P1 <= 1) {
+    const tsInitPar& par = InitPar[command.drive];
+    const i64 way = limited((i128 { command.P3 } - command.P2) * par.p_factor * wholeIncrements(par.s_factor));
+    const i64 divider = command.P1 > 1 ? magnitude(way / (command.P1 - 1)) - 1 : -1;
+    if (!NVX2::allFit({ { eVX2_Divider, divider } })) {
         Log::trace(cDebugInformation, "\nI: LXC40. No valid Divider");
         return eERR_WrongParameterValue;
     }
-    const tsInitPar& par = InitPar[command.drive];
-    const i64 way = limited((i128 { command.P3 } - command.P2) * par.p_factor * wholeIncrements(par.s_factor));
-    const i64 divider = magnitude(way / (command.P1 - 1)) - 1;
     Log::trace(cDebugInformation, "\nI: LXC40. Divider: %llx", divider);
     return NVX2::setVX2Object(command.drive, eVX2_Divider, static_cast<i32>(std::min(divider, cLargestDivider)));
 }
 
 u32 setPulseOutputMode(const Command& command)
 {
-    const u32 result = setOutputMode(command.drive, command.P1);
+    const bool fits = NVX2::allFit({ { eVX2_OutputMode, command.P1 } });
+    const u32 result = fits ? setOutputMode(command.drive, command.P1) : eERR_WrongParameterValue;
     Log::trace(cDebugInformation, "\nI: LXC40. eCMD_setPulsOutputMode. Drive: %d, P1: %d, Result: %x", command.drive,
                command.P1, result);
     return result;

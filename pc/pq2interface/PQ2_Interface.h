@@ -133,16 +133,20 @@ int PQ2_setMeanderParameter(uint16_t set, const void* buffer);
 int PQ2_getFocusControlFlags(uint16_t* flags); /* the bits eFD_BN_ of NLxc40Mailbox.h */
 int PQ2_setFocusControlFlags(uint16_t flags);
 
-/* --- Encoder emulation for the scanner cards. The modes return at once; their lines say what is sent. --- */
+/* --- Encoder emulation for the scanner cards. The modes return at once. A value that the drive can't hold is its
+   error 25376: a pixel is 1 to 65,536 of its increments, a delay 0 to 682. --- */
 
-int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c);    /* mm; a by PixelResolution */
-int PQ2_start_Mode1_SetEncoderParameter(uint16_t drive, int32_t a, int32_t b, int32_t c); /* as they are */
-int PQ2_start_Mode2_SetEncoderParameter(uint16_t drive, double a);                        /* rounded */
-int PQ2_start_Mode3_SetEncoderParameter(uint16_t drive, double a);                        /* rounded */
-int PQ2_start_Mode4_SetEncoderParameter(uint16_t drive, uint16_t a);                      /* as it is */
-int PQ2_start_Mode5_SetEncoderParameter(uint16_t drive, double a, double b, double c);    /* mm, to 0.000001 */
-int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a);                        /* mm */
-/* Modes 0 and 2 in mm (a to 0.000001), modes 1, 3 and 4 in whole numbers; waits. */
+/* A pulse for each pixel of a µm between b and c mm. The drive moves in front of this area. */
+int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c);
+/* On the way back the area lies a pixels further; b and c delay the pulses forwards and backwards. */
+int PQ2_start_Mode1_SetEncoderParameter(uint16_t drive, int32_t a, int32_t b, int32_t c);
+int PQ2_start_Mode2_SetEncoderParameter(uint16_t drive, double a);   /* a pulse every a pm (not µm), anywhere */
+int PQ2_start_Mode3_SetEncoderParameter(uint16_t drive, double a);   /* pulses by the clock, with the delay a */
+int PQ2_start_Mode4_SetEncoderParameter(uint16_t drive, uint16_t a); /* the drive's output mode */
+/* Within a pixel of a µm the pulses are shifted by b µm forwards and c µm backwards. */
+int PQ2_start_Mode5_SetEncoderParameter(uint16_t drive, double a, double b, double c);
+int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a); /* moves the area by a mm */
+/* Modes 0 to 4, and waits. As above, but the pixel of mode 2 is a µm, and the delay of mode 3 is b. */
 int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, double c);
 double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */
 

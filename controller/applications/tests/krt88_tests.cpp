@@ -164,6 +164,16 @@ TEST_F(Cnc, StandsWhileTheCoverIsOpenAndThenGoesOn)
     EXPECT_EQ(restingPlace(0), cZeroPulse + 100 * cMm);
 }
 
+TEST_F(Cnc, GoesToTheVeryLimitsThatItsFileNames)
+{
+    start();
+    ASSERT_EQ(command(0, CMD_Cal), 0u);
+    for (const i32 limit : { 200 * cMm, -20 * cMm }) {
+        EXPECT_EQ(command(0, CMD_Pos, limit), 0u);
+        EXPECT_EQ(restingPlace(0), cZeroPulse + limit);
+    }
+}
+
 TEST_F(Cnc, GivesUpCalibratingWhenTheCoverOpens)
 {
     start();
@@ -221,12 +231,15 @@ TEST_F(Cnc, SetsTheProfileAndThePulses)
     } steps[] = {
         { CMD_SetPulseDelay, 170, 0, 0, 0, 8160, 0, 0, 8160 },
         { CMD_SetPulseDelay, 171, 0, 0, cWrong, 8208, 0, 0, 8160 },
+        { CMD_SetPulseDelay, 89'478'486, 0, 0, cWrong, NTypes::I32_MAX, 0, 0, 8160 }, // 32 in 32 bits
         { CMD_SetPulseDelay, -1, 0, 0, 0, 0, 0, 0, 0 },
         { CMD_SetPulseMode, 2, 0, 0, 0, 0, 2, 0, 0 },
         { CMD_SetPulseMode, 3, 0, 0, cWrong, 0, 2, 0, 0 },
         { CMD_SetPulseMode, -1, 0, 0, cWrong, 0, 2, 0, 0 },
         { CMD_SetPulseData, 11, 3000, 1000, 0, 199, 2, 199, 0 },
         { CMD_SetPulseData, 1, 0, 1000, cWrong, 199, 2, 199, 0 },
+        { CMD_SetPulseData, 12, 0, 10, cWrong, 199, 2, 199, 0 },
+        { CMD_SetPulseData, 2, 0, 65'537, cWrong, 199, 2, 199, 0 },
         { CMD_SetAcc, 2000, 0, 0, eERR_AccelerationOutOfLimits, 199, 2, 199, 0 },
         { CMD_Cancel, 0, 0, 0, 0, 199, 2, 199, 0 },
         { 7, 0, 0, 0, eRES_UnknownCommand, 199, 2, 199, 0 },
@@ -256,7 +269,7 @@ TEST_F(Cnc, SurvivesWhatTheNetworkWritesIntoItsFactors)
     paKRT88->S_FACTOR = i64 { 1 } << 62; // four of them must not wrap round to position 0
     paKRT88->ENCODER_SCALE = -1;
     EXPECT_EQ(command(0, CMD_Pos, 4), eERR_PositionOutOfLimits);
-    EXPECT_EQ(command(0, CMD_SetPulseData, 2, 0, 2), 0u); // the lowest i32, divided by -1
+    EXPECT_EQ(command(0, CMD_SetPulseData, 2, 0, -2), eERR_WrongParameterValue); // the lowest i32, divided by -1
     EXPECT_EQ(command(0, eCMD_Off), 0u);
 }
 

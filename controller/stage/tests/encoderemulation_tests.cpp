@@ -105,3 +105,93 @@ TEST_F(EncoderEmulation, RunsFreeOrRefusesWhatItWouldDivideByZero)
         EXPECT_EQ(setUp(mode), eERR_ParameterError) << +mode;
     expectObjects(freeRunning);
 }
+
+TEST_F(EncoderEmulation, RefusesWhatTheDriveCannotHoldBeforeItWritesAnything)
+{
+    constexpr i32 cWide = 655'360'000; // pm: as many increments as a pixel can have at P_FACTOR 10
+    using Par = tsInitPar;
+    const struct {
+        u8 mode;
+        i32 p1, p2, p3;
+        void (*change)(Par&) = [](Par&) {};
+    } cases[] = {
+        { 0, 9'999, 0, mm },
+        { 0, cWide + 10'000, 0, mm },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay = 65'536; } },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay_N = -96; } },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseWidth = 65'536; } },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncCountFreq = 100'000; } },
+        { 0, cWide, 0, mm, [](Par& par) { par.EncPulseShift_N = 4e8; } },
+        { 1, 0, 683, 0 },
+        { 1, 0, 0, -1 },
+        { 2, 9'999, 0, 0 },
+        { 2, cWide + 10'000, 0, 0 },
+        { 3, 0, 683, 0 },
+        { 3, 0, 0, 0, [](Par& par) { par.EncCountFreq = 732; } },
+        { 4, 65'536, 0, 0 },
+        { 5, cWide, 400'000'000, 0 },
+        { 5, cWide, -400'000'000, 0 },
+        { 6, 4000, 0, 0 },
+    };
+    InitPar[0].p_factor = 10;
+    ASSERT_EQ(setUp(0, cWide, mm, 2 * mm), 0u);
+    expectObjects({ { 402, 65'535 } });
+    const Par sound = InitPar[0];
+    SDrivePanel& panel = Machine::axis(0);
+    panel.objects[509] = 77;
+    const auto objects = [&] { return std::vector<u32>(panel.objects + 401, std::end(panel.objects)); };
+    const std::vector<u32> before = objects();
+    for (const auto& c : cases) {
+        c.change(InitPar[0] = sound);
+        EXPECT_EQ(setUp(c.mode, c.p1, c.p2, c.p3), eERR_ParameterError) << "case " << &c - cases;
+        EXPECT_EQ(objects(), before) << "case " << &c - cases;
+    }
+}
+
+namespace {
+
+struct Resolution {
+    i64 resolution, factor;
+};
+void PrintTo(const Resolution& each, std::ostream* out)
+{
+    *out << each.resolution << "x" << each.factor;
+}
+
+struct PulsePitch : SimulatedStage, testing::WithParamInterface<Resolution> {
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(, PulsePitch,
+                         testing::Values(Resolution { 100, 1 }, Resolution { 1000, 1 }, Resolution { 100'000, 1 },
+                                         Resolution { 100, 10 }, Resolution { 100'000, 10 }));
+
+TEST_P(PulsePitch, IsThatOfThePixelByEveryCommand)
+{
+    constexpr u8 cDrive = 2;
+    const auto [resolution, factor] = GetParam();
+    setStageParameter("DRIVE0/UNITS", "PIXEL_RESOLUTION", i64 { 10'000 });
+    setStageParameter("DRIVE2/UNITS", "PIXEL_RESOLUTION", resolution);
+    setStageParameter("DRIVE2/UNITS", "P_FACTOR", factor);
+    start();
+    home({ 1, cDrive });
+    SDrivePanel& panel = Machine::axis(cDrive);
+    panel.positiveSwitch = 2000 * mm;
+    ASSERT_EQ(host.run(cDrive, eCMD_setPositionLimits, { 0, -mm, 190 * mm }), 0u);
+    block().ME.ME_PA.ME_CTRL_FLAGS = NMeander::eEnEncoderFct;
+
+    const i32 pixel = static_cast<i32>(100 * resolution); // 10 µm
+    const std::pair<u8, StageHost::Parameters> commands[] = {
+        { eCMD_setEncoderEmulationParameter, { 0, pixel, 40 * mm, 140 * mm } },
+        { eCMD_setEncoderEmulationParameterV2, { 0, pixel, 40 * mm, 10'000 } },
+        { eCMD_doMeander, {} },
+    };
+    for (const auto& [code, parameters] : commands) {
+        SCOPED_TRACE(+code);
+        panel.objects[402] = panel.objects[414] = panel.objects[415] = 0;
+        ASSERT_EQ(host.run(cDrive, code, parameters), 0u);
+        EXPECT_EQ(panel.objects[402], 100 * factor - 1);
+        EXPECT_EQ(panel.objects[414] - panel.objects[415], 10'000u);
+    }
+}

@@ -93,13 +93,23 @@ TEST_F(Meander, SetsTheEncoderUpAndStillBeginsAtItsStart)
     EXPECT_EQ(control(), 0xC0u);
     EXPECT_EQ(InitPar[cY].EncPixelPm, 10'000'000);
     EXPECT_EQ(InitPar[cY].EncAreaStart >> 32, 40 * cMillimetre);
-    EXPECT_NEAR(InitPar[cY].EncAreaEnd >> 32, 140 * cMillimetre, 100);
+    EXPECT_EQ(InitPar[cY].EncAreaEnd >> 32, 140 * cMillimetre);
     record().ME_OUT.ME_DIR_REQUEST = 1;
     EXPECT_TRUE(host.waitUntil([&] { return control() == 0x42; }, 0.1));
 
     ASSERT_EQ(host.result(cY), 0u);
     EXPECT_EQ(control(), 0xC6u);
     expectAt(-8, 40 - 21.02 + 100 + 2 * 21.01875);
+}
+
+TEST_F(Meander, LaysItsPixelsOverAllLinesWhenTheyAreRotated)
+{
+    home({ cX, cY });
+    record().ME_PA.ME_CTRL_FLAGS = eEnEncoderFct | eRotate;
+    record().ME_EX = { 0, 40, 6, 48, 5, 5, 2, 0, {} }; // the second line begins 3 mm lower
+    ASSERT_EQ(host.run(cY, eCMD_doMeander), 0u);
+    EXPECT_NEAR(InitPar[cY].EncAreaStart >> 32, 37 * cMillimetre - 50, 50);
+    EXPECT_EQ(InitPar[cY].EncAreaEnd >> 32, 48 * cMillimetre);
 }
 
 TEST_F(Meander, EnablesTheFocusAtP0AndOverTheArea)
@@ -187,6 +197,15 @@ TEST_F(Meander, MovesNoDriveThatIsNotHomedOrIsOnItsOwnWay)
     }
 }
 
+TEST_F(Meander, KeepsToTheHighestSpeedOfItsDrives)
+{
+    home({ cX, cY });
+    Machine::drive(cY).VelocityMax = 50 * cOneMillimetrePerSecond;
+    int cyclesOnALine = 0;
+    ASSERT_EQ(watch([&] { cyclesOnALine += line() == 1 && millimetres(cY) > 40 && millimetres(cY) < 140; }), 0u);
+    EXPECT_NEAR(cyclesOnALine, 2 * Machine::cSecond, 2);
+}
+
 TEST_F(Meander, IsNotDisturbedByTheNextJob)
 {
     home({ cX, cY });
@@ -227,7 +246,8 @@ TEST_F(Meander, RefusesBeforeAnythingMoves)
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_PA.ME_ID_X = cY; }), eERR_ParameterError);
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_PA.ME_ID_X = cDrives; }), eERR_IllegalDriveNo);
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_PG.ME_VEL_Y = NAN; }), eERR_ParameterError);
-    EXPECT_EQ(refusal([](tsMeander& m) { m.ME_TR.ME_PIXEL_SIZE = 3; }), eERR_ParameterError) << "too many pm";
+    EXPECT_EQ(refusal([](tsMeander& m) { m.ME_TR.ME_PIXEL_SIZE = 7; }), eERR_ParameterError) << "too many increments";
+    EXPECT_EQ(refusal([](tsMeander& m) { m.ME_EX.ME_P1_Y = 20; }), eERR_ParameterError) << "pulses on lines downwards";
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_EX.ME_P1_Y = 180; }), eERR_PositionOutOfLimits) << "in the turns";
     EXPECT_EQ(refusal([](tsMeander& m) { m.ME_EX.ME_NO_TOTAL = 15; }), eERR_PositionOutOfLimits) << "the last line";
 

@@ -8,7 +8,8 @@ using namespace NLxc40;
 
 namespace {
 
-constexpr double cNmPerMm = 1000000;
+constexpr double cPmPerUm = 1000000;
+constexpr double cUmPerMm = 1000;
 
 SCommand encoderCommand(u8 mode, double p1, double p2 = 0, double p3 = 0)
 {
@@ -22,18 +23,25 @@ int startMode(u16 drive, u8 mode, double p1, double p2 = 0, double p3 = 0)
     return refused ? refused : startCommand(setOf(drive), command);
 }
 
-double pixelUnitsPerMm(i64 resolution)
+// The pixels of an area have a unit of the drive's own, of which its resolution make 100 nm. Without that nothing is
+// sent: a guess could be wrong by a factor of 1000.
+int readPixelUnitsPerUm(u16 drive, double& units)
 {
-    return resolution == 100 ? 1000 : resolution == 1000 ? 10000 : cNmPerMm;
+    if (const int refused = checkDrive(drive))
+        return refused;
+    i64 resolution = 0;
+    const int failure = PQ2_readObject(drive, eOBJ_PixelResolution, 0, sizeof resolution, &resolution);
+    units = double(resolution) * cUnitsPerMm / cUmPerMm;
+    return failure;
 }
 
-SCommand emulationCommand(u16 subMode, double a, double b, double c)
+SCommand emulationCommand(u16 subMode, double pixelUnitsPerUm, double a, double b, double c)
 {
     const u8 mode = u8(subMode);
     switch (subMode) {
     case 0:
     case 2:
-        return encoderCommand(mode, a * cNmPerMm + 0.5, b * cUnitsPerMm + 0.5, c * cUnitsPerMm + 0.5);
+        return encoderCommand(mode, a * pixelUnitsPerUm + 0.5, b * cUnitsPerMm + 0.5, c * cUnitsPerMm + 0.5);
     case 1:
     case 3:
         return encoderCommand(mode, a, b, c);
@@ -56,15 +64,12 @@ void logParameters(u16 drive, const tsPDO_SPT_DRV& record)
 
 } // namespace
 
-// Without the resolution nothing is sent: a guess could be wrong by a factor of 1000.
 int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c)
 {
-    if (const int refused = checkDrive(drive))
-        return refused;
-    i64 resolution = 0;
-    if (const int failure = PQ2_readObject(0, eOBJ_PixelResolution, 0, sizeof resolution, &resolution))
+    double pixelUnitsPerUm = 0;
+    if (const int failure = readPixelUnitsPerUm(drive, pixelUnitsPerUm))
         return failure;
-    return startMode(drive, 0, a * pixelUnitsPerMm(resolution), b * cUnitsPerMm, c * cUnitsPerMm);
+    return startMode(drive, 0, a * pixelUnitsPerUm, b * cUnitsPerMm, c * cUnitsPerMm);
 }
 
 int PQ2_start_Mode1_SetEncoderParameter(uint16_t drive, int32_t a, int32_t b, int32_t c)
@@ -74,7 +79,7 @@ int PQ2_start_Mode1_SetEncoderParameter(uint16_t drive, int32_t a, int32_t b, in
 
 int PQ2_start_Mode2_SetEncoderParameter(uint16_t drive, double a)
 {
-    return startMode(drive, 2, 0, a);
+    return startMode(drive, 2, a, a); // the controller reads the first
 }
 
 int PQ2_start_Mode3_SetEncoderParameter(uint16_t drive, double a)
@@ -89,7 +94,7 @@ int PQ2_start_Mode4_SetEncoderParameter(uint16_t drive, uint16_t a)
 
 int PQ2_start_Mode5_SetEncoderParameter(uint16_t drive, double a, double b, double c)
 {
-    return startMode(drive, 5, a * cNmPerMm, b * cNmPerMm, c * cNmPerMm);
+    return startMode(drive, 5, a * cPmPerUm, b * cPmPerUm, c * cPmPerUm);
 }
 
 int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a)
@@ -99,8 +104,11 @@ int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a)
 
 int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, double c)
 {
-    const SCommand command = emulationCommand(subMode, a, b, c);
     clearLastMessage();
+    double pixelUnitsPerUm = cPmPerUm;
+    if (const int failure = subMode == 0 ? readPixelUnitsPerUm(drive, pixelUnitsPerUm) : 0)
+        return failure;
+    const SCommand command = emulationCommand(subMode, pixelUnitsPerUm, a, b, c);
     if (const int refused = admit(drive, command, PQ2_BUSY))
         return refused;
     logParameters(drive, command.record());

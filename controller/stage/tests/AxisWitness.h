@@ -1,0 +1,263 @@
+// A host that watches the true positions of the axes in every exchange, and knows only what it has asked for and what
+// the mailbox shows. It fails the test when an axis does what nobody has told it. All in increments and cycles.
+#pragma once
+
+#include "SimulatedStage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <sstream>
+
+class AxisWitness : public DirectHost
+{
+public:
+    static constexpr int cDrives = SimulatedStage::cDrives;
+    static constexpr double cGantryWindow = 5 * cMillimetre;
+
+    // What a command lets one of its drives do.
+    struct Way {
+        int drive;
+        double speed;
+        std::function<bool()> hasArrived = nullptr; // when the command answers 0
+    };
+    struct Order {
+        u8 code;
+        Parameters parameters;
+        std::vector<Way> ways {};
+        std::function<void()> takeEffect = nullptr; // when it answers 0
+        long cancelledAt = 0;
+    };
+    struct Gear {
+        int master;
+        double ratio;
+        i32 start, masterStart;
+    };
+    struct Axis {
+        // How it is built
+        i32 factor = 1; // increments in a unit of the host
+        double maxSpeed = 0;
+        i32 mark = 0; // the true position that a homing finds
+        u8 reaction = 0;
+
+        // What the host has done to it
+        double ownSpeed = 0; // the most that its profile can have
+        i32 offset = 0;
+        std::optional<int> master {}; // of its gantry
+        std::optional<Gear> gear {};
+        std::optional<Order> order {};
+
+        // What has been seen
+        std::optional<i32> zero {}; // while it is homed: the true position that reads 0
+        double runsOn = 0;          // without a command, until it has come to rest
+        long runsOnFrom = 0;
+        double allowed = 0, allowedBefore = 0;
+        i32 lastPosition = 0;
+        int looksAtRest = 0;
+    };
+    Axis axes[cDrives];
+    std::ostringstream story;
+
+    static i32 truePosition(int drive) { return Machine::axis(drive).position; }
+    std::ostream& tell() { return story << "\n" << mCycle << ": "; }
+
+    void begin()
+    {
+        out = SimulatedStage::block().PDO_SPT;
+        for (int drive = 0; drive < cDrives; ++drive)
+            putAt(drive, truePosition(drive));
+    }
+
+    void putAt(int drive, i32 position) { Machine::axis(drive).position = axes[drive].lastPosition = position; }
+
+    void give(int drive, Order order) // with the next exchange
+    {
+        const Parameters p = order.parameters;
+        tell() << "drive " << drive << " code " << +order.code << " (" << +p.P0 << ", " << p.P1 << ", " << p.P2 << ", "
+               << p.P3 << ")";
+        axes[drive].order = std::move(order);
+        write(drive, axes[drive].order->code, p);
+    }
+
+    void withdraw(int drive)
+    {
+        if (!axes[drive].order || axes[drive].order->cancelledAt != 0)
+            return;
+        tell() << "drive " << drive << " cancel";
+        axes[drive].order->cancelledAt = mCycle;
+        out.DRV[drive].Command = NLxc40::eCMD_cancelCommand;
+    }
+
+    // With its slave, if it has one.
+    bool isAt(int drive, double position) const
+    {
+        constexpr double cWindow = 1000;
+        for (int each = 0; each < cDrives; ++each)
+            if ((each == drive || axes[each].master == drive) && axes[each].zero
+                && std::fabs(truePosition(each) - *axes[each].zero - position) > cWindow)
+                return false;
+        return true;
+    }
+
+    bool isAtRest() const
+    {
+        return std::all_of(axes, axes + cDrives, [](const Axis& axis) { return !axis.order && axis.looksAtRest > 2; });
+    }
+
+private:
+    static constexpr int cLook = 32;                     // cycles; an axis that stops dead steps back within them
+    static constexpr int cToStop = Machine::cSecond / 2; // after a cancel
+    static constexpr int cToEnd = 45 * Machine::cSecond; // a drive that faults as it is switched on is waited for
+
+    void transfer() override
+    {
+        const auto hasErrors = [] { return SimulatedStage::block().ErrorFlags != 0; };
+        const bool hadErrors = hasErrors();
+        DirectHost::transfer();
+        ++mCycle;
+        if ((out.HDR.Control & NLxc40::ePCTRL_MoveOnMachineFaults) != 0 && (hadErrors || hasErrors()))
+            mLastMachineStop = mCycle;
+        for (int drive = 0; drive < cDrives; ++drive) {
+            followReference(drive);
+            followOrder(drive);
+            followMachineStop(drive);
+        }
+        for (int drive = 0; drive < cDrives; ++drive) {
+            axes[drive].allowed = std::max(axes[drive].allowed, allowedSpeed(drive));
+            if (mCycle % cLook == 0 && !testing::Test::HasFailure())
+                look(drive);
+        }
+    }
+
+    // --- What the host can know ---
+
+    bool isMachineStop() const
+    {
+        return mCycle - mLastMachineStop < cLook;
+    } // or has just been: a reset may follow at once
+
+    // A gantry counts as level as it stands when it is homed.
+    void followReference(int drive)
+    {
+        Axis& axis = axes[drive];
+        if (!has(drive, NLxc40::eFLG_Cal))
+            axis.zero.reset();
+        else if (!axis.zero && axis.master)
+            axis.zero = truePosition(drive) - truePosition(*axis.master) + homedZero(*axis.master);
+        else if (!axis.zero)
+            axis.zero = homedZero(drive);
+    }
+    i32 homedZero(int drive) const { return axes[drive].mark - axes[drive].offset; }
+
+    void followOrder(int drive)
+    {
+        using namespace NLxc40;
+        std::optional<Order>& order = axes[drive].order;
+        if (!order)
+            return;
+        if (isPending(drive)) {
+            ASSERT_TRUE(order->cancelledAt == 0 || mCycle - order->cancelledAt != cToEnd) << "no end, drive " << drive;
+            return;
+        }
+        const u32 result = error(drive);
+        tell() << "drive " << drive << " code " << +order->code << " answers " << result;
+        const bool hasTarget = order->code != eCMD_goVelocity && order->code != eCMD_doHoming;
+        for (const Way& way : order->ways) {
+            if (result == 0 && order->cancelledAt == 0 && way.hasArrived) {
+                EXPECT_TRUE(way.hasArrived()) << "drive " << way.drive << " hasn't got there in cycle " << mCycle;
+            }
+            if (result != 0 && (result == eERR_MachineStop || isMachineStop())
+                && (hasTarget || axes[way.drive].reaction != eFR_None))
+                letRunOn(way.drive, way.speed);
+        }
+        if (result == 0 && order->takeEffect)
+            order->takeEffect();
+        order.reset();
+    }
+
+    void followMachineStop(int drive)
+    {
+        using namespace NLxc40;
+        Axis& axis = axes[drive];
+        if (isMachineStop() && axis.reaction == eFR_GoToParkPosition && axis.zero && !axis.master)
+            letRunOn(drive, std::min(axis.ownSpeed, axis.maxSpeed));
+        if (axis.gear && !has(drive, eFLG_Gear)) {
+            constexpr double cGain = 200; // a stop takes the acceleration that it got from the master down first
+            if (isMachineStop() && axis.reaction != eFR_None)
+                letRunOn(drive, std::max(axis.allowed, axis.allowedBefore) + cGain);
+            axis.gear.reset();
+        }
+    }
+
+    void letRunOn(int drive, double speed)
+    {
+        axes[drive].runsOn = std::max(axes[drive].runsOn, speed);
+        axes[drive].runsOnFrom = mCycle;
+    }
+
+    double allowedSpeed(int drive, int depth = 0) const
+    {
+        const Axis& axis = axes[drive];
+        double speed = axis.runsOn;
+        for (const Axis& each : axes)
+            if (each.order && (each.order->cancelledAt == 0 || mCycle - each.order->cancelledAt < cToStop))
+                for (const Way& way : each.order->ways)
+                    speed = std::max(speed, way.drive == drive ? way.speed : 0);
+        if (axis.master)
+            return std::max(speed, allowedSpeed(*axis.master, depth));
+        if (axis.gear && depth < cDrives) {
+            const double geared = std::fabs(axis.gear->ratio) * allowedSpeed(axis.gear->master, depth + 1);
+            speed = std::max(speed, std::min(geared, axis.maxSpeed));
+        }
+        return speed;
+    }
+
+    // --- What the axes do ---
+
+    void look(int drive)
+    {
+        SCOPED_TRACE(testing::Message() << "drive " << drive << " in cycle " << mCycle);
+        Axis& axis = axes[drive];
+        const double way = std::abs(truePosition(drive) - axis.lastPosition);
+        EXPECT_LE(way / cLook, 1.02 * std::max(axis.allowed, axis.allowedBefore) + 0.1) << "nothing allows this speed";
+        axis.lastPosition = truePosition(drive);
+        axis.allowedBefore = std::exchange(axis.allowed, 0);
+        axis.looksAtRest = way == 0 ? axis.looksAtRest + 1 : 0;
+        if (axis.looksAtRest > 2 && mCycle - axis.runsOnFrom > 2 * cLook)
+            axis.runsOn = 0;
+
+        if (axis.zero && axis.looksAtRest > 0 && !isBeingReferenced(drive)) {
+            constexpr double cCamEdges = 16;
+            EXPECT_NEAR(position(drive) * axis.factor + *axis.zero, truePosition(drive), cCamEdges) << "as reported";
+        }
+        if (axis.master)
+            lookAtGantry(*axis.master, drive);
+        if (axis.gear && axis.looksAtRest > 0 && axes[axis.gear->master].looksAtRest > 0)
+            lookAtGear(drive, *axis.gear);
+    }
+
+    bool isBeingReferenced(int drive) const
+    {
+        const std::optional<Order>& order = axes[axes[drive].master.value_or(drive)].order;
+        return order && order->code == NLxc40::eCMD_setCalOffset;
+    }
+
+    void lookAtGantry(int master, int slave) const
+    {
+        using namespace NLxc40;
+        const bool isBeingAligned = axes[master].order && axes[master].order->code == eCMD_doPowerOn;
+        if (!has(master, eFLG_On | eFLG_Cal) || !has(slave, eFLG_Cal) || isBeingAligned)
+            return;
+        const double skew = truePosition(slave) - *axes[slave].zero - (truePosition(master) - *axes[master].zero);
+        const bool isSettled = axes[master].looksAtRest > 1 && has(slave, eFLG_On) && error(slave) == 0;
+        EXPECT_NEAR(skew, 0, isSettled ? 32 : cGantryWindow) << "the gantry stands askew";
+    }
+
+    void lookAtGear(int drive, const Gear& gear) const
+    {
+        const double masterWay = truePosition(gear.master) - gear.masterStart;
+        EXPECT_NEAR(truePosition(drive) - gear.start, masterWay * gear.ratio, 2 + std::fabs(gear.ratio)) << "the gear";
+    }
+
+    long mCycle = 0, mLastMachineStop = -cLook;
+};

@@ -1,0 +1,389 @@
+// Whatever a host sends to whichever drive of whatever machine, and whatever goes wrong meanwhile: the axes do only
+// what they are told (AxisWitness.h), and afterwards the machine can be homed and moved again.
+//
+// FIRST_SEED=1000 in the environment draws other machines and hosts.
+#include "AxisWitness.h"
+
+#include <random>
+
+using namespace NLxc40;
+
+namespace {
+
+constexpr int cSeeds = 16;
+constexpr int cShifts = 3;   // of a host on one machine; each ends with a recovery
+constexpr int cActions = 60; // of a shift
+
+constexpr i32 mm = cMillimetre;
+constexpr double cHomingSpeed = 128, cDefaultSpeed = 256; // increments in a cycle
+constexpr u32 cStopInput = 1 << 0;
+constexpr u8 cCamMethod = TG::eCAL_NokLimitSwitchN;
+
+//   switch      cam       zero pulse          switch
+//   ===|______|=====|_________|_________________|===
+//      20     26    30        40                90  mm
+constexpr i32 cNegativeSwitch = 20 * mm, cCam = 28 * mm, cZeroPulse = 40 * mm, cPositiveSwitch = 90 * mm;
+
+using Way = AxisWitness::Way;
+using Order = AxisWitness::Order;
+
+struct RandomHost : testing::TestWithParam<int> {
+    static constexpr int cDrives = AxisWitness::cDrives;
+
+    std::mt19937 random;
+    AxisWitness host;
+    AxisWitness::Axis (&axes)[cDrives] = host.axes;
+
+    int pick(int count) { return static_cast<int>(random() % static_cast<u32>(count)); }
+    int between(int low, int high) { return low + pick(high - low + 1); }
+    template<typename T>
+    T oneOf(std::initializer_list<T> choice)
+    {
+        return choice.begin()[pick(static_cast<int>(choice.size()))];
+    }
+    u8 anyDrive() { return static_cast<u8>(pick(cDrives)); }
+    i32 anyPlace() { return between(-22, 45) * mm + 4 * pick(mm / 4); } // some beyond the limits, or a switch
+    i32 anySpeed() { return pick(3) == 0 ? 0 : 4 * between(5, 140); }
+
+    i32 toHost(int drive, i32 increments) const { return increments / axes[drive].factor; }
+    i32 speedToHost(int drive, i32 speed) const { return toHost(drive, speed * Machine::cSecond); }
+    double speedOf(int drive, double asked) const
+    {
+        return std::min(asked != 0 ? asked : axes[drive].ownSpeed, axes[drive].maxSpeed);
+    }
+    Way wayTo(int drive, i32 target, double speed)
+    {
+        return { drive, speed, [=] { return host.isAt(drive, target); } };
+    }
+    Way anyWay(int drive) const { return { drive, axes[drive].maxSpeed }; }
+    std::optional<int> slaveOf(int master) const
+    {
+        for (int drive = 0; drive < cDrives; ++drive)
+            if (axes[drive].master == master)
+                return drive;
+        return {};
+    }
+
+    // --- The machine ---
+
+    template<typename T>
+    static void set(int drive, const char* group, const char* key, T value)
+    {
+        SimulatedStage::setStageParameter(QString("DRIVE%1/%2").arg(drive).arg(group), key, value);
+    }
+
+    void buildDrive(int drive, u8 method)
+    {
+        AxisWitness::Axis& axis = axes[drive];
+        axis.factor = oneOf({ 1, 1, 2, 4 });
+        axis.maxSpeed = oneOf({ 150, 300, 512 });
+        axis.ownSpeed = cDefaultSpeed;
+        axis.reaction = static_cast<u8>(pick(5));
+        axis.mark = method == cCamMethod ? cCam : cZeroPulse;
+        SDrivePanel& panel = Machine::axis(drive);
+        panel.negativeSwitch = cNegativeSwitch;
+        panel.camBegin = cCam - 2 * mm;
+        panel.camEnd = cCam + 2 * mm;
+        panel.zeroPulseGap = 0;
+        panel.positiveSwitch = cPositiveSwitch;
+        set(drive, "UNITS", "P_FACTOR", i64 { axis.factor });
+        set(drive, "LIMITS", "V_MAX", axis.maxSpeed / 5000);
+        set(drive, "LIMITS", "S_LIMIT_P", 44.0);
+        set(drive, "CONFIG", "FAULT_REACTION_MODE", axis.reaction);
+        set(drive, "HOMING", "CAL_MODE", method);
+        set(drive, "HOMING", "CAL_INPUT_NO", static_cast<u8>(panel.camInput));
+        host.tell() << "drive " << drive << ": P_FACTOR " << axis.factor << ", at most " << axis.maxSpeed
+                    << ", reaction " << +axis.reaction << ", homing " << +method;
+    }
+
+    void SetUp() override
+    {
+        const char* first = std::getenv("FIRST_SEED");
+        const int seed = GetParam() + (first != nullptr ? std::atoi(first) : 0);
+        random.seed(static_cast<u32>(seed));
+        host.story << "seed " << seed;
+        for (int drive = 0; drive < cDrives; ++drive)
+            buildDrive(drive, oneOf<u8>({ TG::eCAL_LimitSwitchN, TG::eCAL_ZeroPulse, cCamMethod }));
+        if (pick(3) != 0) {
+            const int master = pick(cDrives - 1), slave = between(master + 1, cDrives - 1);
+            axes[slave].master = master;
+            set(master, "CONFIG", "GANTRY_SLAVE_ID", static_cast<u8>(slave));
+            host.tell() << "gantry " << master << ", " << slave;
+        }
+        SimulatedStage::setStageParameter("IO", "STOPPING_INPUTS_MASK", cStopInput);
+        SimulatedStage::startMachine();
+        host.begin();
+    }
+
+    void TearDown() override
+    {
+        EXPECT_EQ(Machine::jumps(), 0u);
+        if (HasFailure())
+            std::cerr << host.story.str() << std::endl;
+    }
+
+    // --- Commands ---
+
+    Order homing(int drive)
+    {
+        Order order { eCMD_doHoming, {}, { wayTo(drive, 0, std::max(cHomingSpeed, speedOf(drive, cDefaultSpeed))) } };
+        if (const std::optional<int> slave = slaveOf(drive))
+            order.ways.push_back(anyWay(*slave));
+        return order;
+    }
+
+    Order powerOn(int drive) // a master brings its slave into line
+    {
+        const std::optional<int> slave = slaveOf(drive);
+        return { eCMD_doPowerOn, {}, slave ? std::vector { Way { *slave, speedOf(*slave, 0) } } : std::vector<Way> {} };
+    }
+
+    Order powerOff(int) { return { eCMD_doPowerOff, {} }; }
+    Order reset(int) { return { eCMD_FaultReset, {} }; }
+
+    Order positioning(int drive)
+    {
+        const i32 target = anyPlace(), speed = anySpeed();
+        return { oneOf<u8>({ eCMD_goPosition, eCMD_goPosition_StopOnCurrentLimit, eCMD_goPositionJL }),
+                 { 0, toHost(drive, target), speedToHost(drive, speed) },
+                 { wayTo(drive, target, speedOf(drive, speed)) } };
+    }
+
+    Order vector(int drive)
+    {
+        const u8 partner = anyDrive();
+        const bool isAlongAnAxis = pick(3) == 0;
+        const i32 x = anyPlace(), y = isAlongAnAxis ? host.position(partner) * axes[partner].factor : anyPlace();
+        const i32 speed = anySpeed() * between(1, 3);
+        const double path = speed != 0 ? speed : axes[drive].ownSpeed;
+        return { eCMD_doVector,
+                 { partner, toHost(drive, x), toHost(partner, y), speedToHost(drive, speed) },
+                 { wayTo(drive, x, speedOf(drive, path)), wayTo(partner, y, speedOf(partner, path)) } };
+    }
+
+    Order velocityMove(int drive)
+    {
+        const i32 speed = anySpeed();
+        return { eCMD_goVelocity,
+                 { 0, speedToHost(drive, speed) * oneOf({ -1, 1 }) },
+                 { { drive, std::min<double>(speed, axes[drive].maxSpeed) } } };
+    }
+
+    Order ownVelocity(int drive)
+    {
+        const i32 speed = anySpeed();
+        axes[drive].ownSpeed = std::max<double>(axes[drive].ownSpeed, speed);
+        return { eCMD_setVelocity, { 0, speedToHost(drive, speed) } };
+    }
+
+    Order gear(int drive)
+    {
+        const u8 master = anyDrive();
+        const bool on = pick(4) != 0;
+        const i32 period = between(1, 1 << between(1, 22)), ownPeriod = between(-2 * period, 2 * period) | 1;
+        const double ratio = static_cast<double>(ownPeriod) / period;
+        return { eCMD_setGearMode, { master, on, period, ownPeriod }, {}, [=] {
+                    if (on) // where the two hold, which is where a moving one is stopped
+                        axes[drive].gear = { master, ratio, heldAt(drive), heldAt(master) };
+                } };
+    }
+    static i32 heldAt(int drive)
+    {
+        const TG::tsDriveData& data = Machine::drive(drive);
+        return static_cast<i32>(wholeIncrements(data.sg_s_out - data.cal_ReferenceOffset));
+    }
+
+    Order gantry(int drive)
+    {
+        const u8 slave = static_cast<u8>(between(drive, cDrives - 1)); // only a slave with a higher number can be homed
+        const bool on = pick(2) != 0;
+        return { eCMD_setGantryMode, { slave, on }, {}, [=] {
+                    if (const std::optional<int> former = slaveOf(drive))
+                        axes[*former].master.reset();
+                    if (on)
+                        axes[slave].master = drive;
+                } };
+    }
+
+    Order offset(int drive, i32 increments)
+    {
+        return { eCMD_setCalOffset, { 0, toHost(drive, increments) }, {}, [=] {
+                    const i32 change = increments - std::exchange(axes[drive].offset, increments);
+                    for (int each = 0; each < cDrives && !axes[drive].master; ++each)
+                        if ((each == drive || axes[each].master == drive) && axes[each].zero)
+                            *axes[each].zero -= change;
+                } };
+    }
+    Order anyOffset(int drive) { return offset(drive, between(-2, 2) * mm); }
+
+    Order encoderArea(int drive)
+    {
+        const i32 start = anyPlace();
+        return { eCMD_setEncoderEmulationParameter,
+                 { 0, 10'000, toHost(drive, start), toHost(drive, start + 5 * mm) },
+                 { wayTo(drive, start, speedOf(drive, 0)) } };
+    }
+
+    Order meander(int y)
+    {
+        const u8 x = anyDrive();
+        const double ofX = 1.0 / axes[x].factor, ofY = 1.0 / axes[y].factor; // mm of the job in a mm of the panel
+        NMeander::tsMeander& job = SimulatedStage::block().ME;
+        job.ME_EX = { 0, 15 * ofY, pick(2) * 4 * ofX, 25 * ofY, 2 * ofX, 2 * ofX, 3, 0, {} };
+        job.ME_PG = { 80 * ofX, 80 * ofY, 800 * ofX, 800 * ofY, 50'000 * ofX, 50'000 * ofY, 0 };
+        job.ME_PA.ME_ID_X = x;
+        job.ME_PA.ME_CTRL_FLAGS = oneOf<u16>({ 0, 0, NMeander::eEnDrives });
+        const auto isPast = [=](int drive, i32 place) {
+            return [=] { return !axes[drive].zero || host.truePosition(drive) - *axes[drive].zero > place; };
+        };
+        return jobOf(eCMD_doMeander,
+                     { { y, axes[y].maxSpeed, isPast(y, 25 * mm) }, { x, axes[x].maxSpeed, isPast(x, 39'000) } });
+    }
+
+    Order jumpCut(int y)
+    {
+        using namespace NJumpCut;
+        tsJumpCut& job = SimulatedStage::block().JC;
+        const u8 z = job.JC_PAR.JC_ID_Z = anyDrive(), a = job.JC_PAR.JC_ID_A = anyDrive();
+        const u16 options = job.JC_PAR.JC_Ctrl = static_cast<u16>(
+            pick(2) * eJC_BN_CTRL_Continous | (pick(3) == 0) * eJC_BN_CTRL_Enable_A | pick(2) * eJC_BN_CTRL_AutoEnable);
+        job.JC_PAR.JC_NO_CUTS = 1;
+        job.JC_PAR.JC_S_END_Y = 30 * mm;
+        std::vector<Way> ways { wayTo(y, (options & eJC_BN_CTRL_Continous) != 0 ? 30 * mm : 20 * mm, axes[y].maxSpeed),
+                                wayTo(z, job.JC_PAR.JC_S_UP_Z0, axes[z].maxSpeed) };
+        if ((options & eJC_BN_CTRL_Enable_A) != 0)
+            ways.push_back(wayTo(a, job.JC_PAR.JC_S_UP_Z1, axes[a].maxSpeed));
+        return jobOf(eCMD_doJumpCut, ways);
+    }
+
+    // A job may switch a gantry on, or home it.
+    Order jobOf(u8 code, const std::vector<Way>& ways)
+    {
+        Order order { code, {}, ways };
+        for (const Way& way : ways)
+            if (const std::optional<int> slave = slaveOf(way.drive))
+                order.ways.push_back(anyWay(*slave));
+        return order;
+    }
+
+    Order otherCode(int) // with parameters that are 0 these move nothing
+    {
+        return { oneOf<u8>({ 0, 4, 6, 9, 11, 12, 13, 14, 15, 16, 20, 26, 28, 29, 34, 35, 36, 37, 40, 42, 99 }), {} };
+    }
+
+    // --- A shift ---
+
+    void command(int drive)
+    {
+        using Make = Order (RandomHost::*)(int);
+        using R = RandomHost;
+        const bool needsHoming = !host.has(drive, eFLG_Cal), needsPower = !host.has(drive, eFLG_On);
+        Make make =
+            oneOf<Make>({ &R::positioning, &R::positioning, &R::positioning, &R::vector, &R::vector, &R::velocityMove,
+                          &R::gear, &R::gear, &R::meander, &R::jumpCut, &R::encoderArea, &R::ownVelocity, &R::anyOffset,
+                          &R::gantry, &R::homing, &R::powerOn, &R::powerOff, &R::reset, &R::otherCode });
+        if ((needsHoming || needsPower) && !axes[drive].master && pick(2) == 0)
+            make = needsHoming ? &R::homing : &R::powerOn;
+        host.give(drive, (this->*make)(drive));
+    }
+
+    // The command keeps the licence for the speed before, until it has ended.
+    void steer(int drive)
+    {
+        const i32 target = anyPlace(), speed = anySpeed();
+        host.tell() << "drive " << drive << " steered to " << target << " at " << speed;
+        host.out.DRV[drive].Parameter_1 = toHost(drive, target);
+        host.out.DRV[drive].Parameter_2 = speedToHost(drive, speed);
+        axes[drive].order->ways.push_back({ drive, speedOf(drive, speed) });
+    }
+
+    void setMachineStop(bool isArmed, bool isInputOn)
+    {
+        host.tell() << "machine stop armed " << isArmed << ", input " << isInputOn;
+        host.out.HDR.Control = isArmed ? ePCTRL_MoveOnMachineFaults : 0;
+        board_panel().inputs[0] = (board_panel().inputs[0] & ~cStopInput) | (isInputOn ? cStopInput : 0);
+    }
+
+    void resetIdleDrives()
+    {
+        for (int drive = 0; drive < cDrives; ++drive)
+            if (!axes[drive].order)
+                host.give(drive, reset(drive));
+        host.exchange();
+    }
+
+    void act()
+    {
+        const int drive = anyDrive(), what = pick(40);
+        const std::optional<Order>& running = axes[drive].order;
+        if (what == 0) {
+            host.tell() << "drive " << drive << " fault";
+            Machine::axis(drive).raiseFault = eE2_MotorTemperature;
+        } else if (what < 3) {
+            setMachineStop(true, true);
+        } else if (what < 11) {
+            setMachineStop(pick(2), false);
+            resetIdleDrives();
+        } else if (!running) {
+            command(drive);
+        } else if (running->code == eCMD_goPositionJL && pick(2) == 0) {
+            steer(drive);
+        } else if (pick(3) == 0) {
+            host.withdraw(drive);
+        }
+        for (int cycles = pick(1 << between(1, 12)); cycles >= 0; --cycles)
+            host.exchange();
+    }
+
+    u32 run(int drive, const Order& order)
+    {
+        host.give(drive, order);
+        return host.result(drive);
+    }
+
+    // As an operator would: with the machine stop armed, one drive after the other.
+    void recover()
+    {
+        host.tell() << "recovery";
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.withdraw(drive);
+        ASSERT_TRUE(host.waitUntil([&] { return host.isAtRest(); }));
+        setMachineStop(false, false);
+        resetIdleDrives();
+        ASSERT_TRUE(host.waitUntil([&] { return host.isAtRest(); }));
+        host.wait(0.05);
+        ASSERT_EQ(+SimulatedStage::block().ErrorFlags, 0);
+
+        setMachineStop(true, false);
+        for (int drive = 0; drive < cDrives; ++drive) {
+            ASSERT_EQ(run(drive, powerOff(drive)), 0u);
+            ASSERT_EQ(run(drive, offset(drive, 0)), 0u);
+        }
+        for (int drive = 0; drive < cDrives; ++drive) {
+            if (const std::optional<int> slave = slaveOf(drive))
+                host.putAt(*slave, host.truePosition(drive)); // the fitter squares it
+            ASSERT_EQ(axes[drive].master ? 0 : run(drive, homing(drive)), 0u);
+        }
+        for (int drive = 0; drive < cDrives; ++drive) {
+            const Order move { eCMD_goPosition,
+                               { 0, toHost(drive, 3 * mm) },
+                               { wayTo(drive, 3 * mm, speedOf(drive, 0)) } };
+            ASSERT_EQ(run(drive, axes[drive].master ? reset(drive) : move), 0u);
+        }
+    }
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(, RandomHost, testing::Range(0, cSeeds));
+
+TEST_P(RandomHost, FindsTheAxesDoingOnlyWhatTheyAreTold)
+{
+    recover();
+    for (int shift = 0; shift < cShifts && !HasFailure(); ++shift) {
+        for (int action = 0; action < cActions && !HasFailure(); ++action)
+            act();
+        if (!HasFailure())
+            recover();
+    }
+}

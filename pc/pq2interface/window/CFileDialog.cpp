@@ -1,10 +1,13 @@
 // Qt's own file dialog with one more panel.
 #include "CFileDialog.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
+#include <QCompleter>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QSpinBox>
 
 namespace {
@@ -56,6 +59,16 @@ CFileDialog::CFileDialog(QWidget* parent)
         grid->addWidget(panel, grid->rowCount(), 0, 3, 3);
     else
         panel->hide(); // the configured values pass through it
+}
+
+// After Return, Qt leaves the list of completions standing, and that would take all keys and the next click.
+void CFileDialog::hideEvent(QHideEvent* event)
+{
+    for (const QLineEdit* const edit : findChildren<QLineEdit*>()) {
+        if (edit->completer())
+            edit->completer()->popup()->hide();
+    }
+    QFileDialog::hideEvent(event);
 }
 
 void CFileDialog::fillFrom(const SProgramSettings& settings)

@@ -19,6 +19,8 @@ public:
     void storeIn(SProgramSettings& settings) const;
 
 private:
+    void hideEvent(QHideEvent* event) override;
+
     QCheckBox* const mpSwap;
     QSpinBox* const mpCountX;
     QDoubleSpinBox* const mpOffsetX;

@@ -6,6 +6,7 @@
 #include "WindowTest.h"
 #include "z7tScannerCard.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QLabel>
 #include <QScrollArea>
@@ -190,6 +191,26 @@ TEST_F(Window, LoadsADrillFileWithItsCopiesAndOffersNoStartForABrokenOne)
     EXPECT_TRUE(soon([&] { return curve("HOLES").dataSize() + curve("STRIPE").dataSize() == 0; }));
     EXPECT_EQ(all<QLabel>("ProgrammInfo")[1]->text(), "---");
     EXPECT_FALSE(button("start/pause programm")->isEnabled());
+}
+
+// A list that stayed would take the keys and the next click from the main window.
+TEST_F(Window, ATypedFileNameLeavesNoListOfCompletionsBehind)
+{
+    open(cStandardMachine);
+    writeFile(path("data/board.gbx"), cThreeHoles);
+    click(button("load programm"));
+    QWidget* const dialog = QApplication::activeModalWidget();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+    ASSERT_TRUE(soon([&] { // the directory is read in the background
+        const auto* const files = dialog->findChild<QAbstractItemView*>("listView");
+        return files->model()->rowCount(files->rootIndex()) > 0;
+    }));
+    type(dialog->findChild<QLineEdit*>("fileNameEdit"), "board.gbx");
+    ASSERT_TRUE(soon([] { return QApplication::activePopupWidget() != nullptr; }));
+
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+    ASSERT_TRUE(soon([&] { return curve("HOLES").dataSize() == 3; }));
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
 }
 
 TEST_F(Window, TheInfoButtonTellsOfMessagesAndClosingTheLogEmptiesIt)

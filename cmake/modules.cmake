@@ -20,13 +20,16 @@ endfunction()
 # controller_program(memwatch LINKS z7eConsole z7tOdict)
 #   *.h *.cpp       its sources
 #   tests/          its tests, one program TARGET_tests; they link what the program links and see its headers
+# With NOT_INSTALLED it stays in the build folder.
 function(controller_program name)
-  cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINKS")
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "NOT_INSTALLED" "" "LINKS")
   file(GLOB sources CONFIGURE_DEPENDS *.h *.cpp)
   add_executable(${name} ${sources})
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
-  install_program(${name})
+  if(NOT ARG_NOT_INSTALLED)
+    install_program(${name})
+  endif()
   controller_tests(${name}_tests LINKS ${ARG_LINKS})
   if(TARGET ${name}_tests)
     add_dependencies(${name}_tests ${name})

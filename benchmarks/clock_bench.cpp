@@ -1,4 +1,5 @@
 // How much faster than the real clock is the driven one? A board's beat of 500 µs wakes 17 tasks that have nothing to do.
+#include "Ratio.h"
 #include "z7tRealtime.h"
 
 #include <chrono>
@@ -42,6 +43,6 @@ int main()
     const auto start = std::chrono::steady_clock::now();
     rt_task_sleep(cSeconds * 1'000'000'000);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    std::printf("driven clock with %d tasks: %.0f times as fast as the real one, %.0f ns a turn\n", cTasks,
-                cSeconds / seconds, seconds * 1e9 / static_cast<double>(turns));
+    std::printf("%.0f ns a turn\n", seconds * 1e9 / static_cast<double>(turns));
+    reportRatio({ "the driven clock, 18 idle tasks", seconds }, { "the real clock", cSeconds }, "s", {});
 }

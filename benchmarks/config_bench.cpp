@@ -9,6 +9,7 @@
 
 #include "CZor7ConfigFactory.h"
 #include "ProcessorTime.h"
+#include "Ratio.h"
 
 namespace {
 
@@ -62,8 +63,7 @@ void load(const QString& path)
     }
 }
 
-// "ratio" is the processor time of loading against that of parsing alone, and should stay below 1.5. Both take turns,
-// so that a busy machine slows them alike.
+// Both take turns, so that a busy machine slows them alike.
 void loadObjectServerConfig(benchmark::State& state)
 {
     const QString path = dictionary();
@@ -75,7 +75,8 @@ void loadObjectServerConfig(benchmark::State& state)
         loading += seconds;
         state.SetIterationTime(seconds);
     }
-    state.counters["ratio"] = loading / parsing;
+    const double toMs = 1000 / double(state.iterations());
+    reportRatio({ "loading 5,000 objects", loading * toMs }, { "parsing their file", parsing * toMs }, "ms", 1.5);
 }
 BENCHMARK(loadObjectServerConfig)->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
 

@@ -1,5 +1,6 @@
 // How long after the interrupt does the cyclic task run? 20,000 cycles of 500 µs, and at the same time on the same
 // machine what cyclictest measures for a single wake-up by a timer. Ours takes two: interrupt task, then cyclic task.
+#include "Ratio.h"
 #include "driveunits.h"
 #include "realtime.h"
 
@@ -91,11 +92,14 @@ int main()
 
     const Reference reference = readCyclictest(cyclictest);
     pclose(cyclictest);
+    if (reference.average == 0)
+        giveUp("cyclictest has measured nothing.");
     std::sort(delays.begin(), delays.end());
     std::printf("                                     median   99.9 %%      max   [us]\n");
     std::printf("interrupt to cyclic task           %8.1f %8.1f %8.1f\n", microseconds(0.5), microseconds(0.999),
                 microseconds(1));
     std::printf("                                    average               max\n");
     std::printf("cyclictest -m -p80 -i500           %8.1f          %8.1f\n", reference.average, reference.max);
-    std::printf("median / cyclictest's average      %8.2f   (at most 2)\n", microseconds(0.5) / reference.average);
+    reportRatio({ "interrupt to cyclic task, median", microseconds(0.5) }, { "cyclictest, average", reference.average },
+                "us", 2);
 }

@@ -4,6 +4,7 @@
 #include "ICDncClient.h"
 #include "ICLogfile.h"
 #include "NTypes.h"
+#include "Ratio.h"
 #include "z7tShm.h"
 
 #include <benchmark/benchmark.h>
@@ -168,10 +169,8 @@ void ask(benchmark::State& state, u16 port)
 {
     Client client(port);
     for (auto _ : state) {
-        if (!client.ask()) {
-            state.SkipWithError("no answer, or a wrong one");
-            break;
-        }
+        if (!client.ask())
+            giveUp("no answer, or a wrong one");
     }
     state.SetItemsProcessed(state.iterations());
 }
@@ -186,9 +185,10 @@ void readObject(benchmark::State& state)
     ask(state, serverPort);
 }
 
-// In turns, so that both meet the same machine; "ratio" is the round trip of the first by that of the second.
+// The round trips of two clients. In turns, so that both meet the same machine.
 template<class Measured>
-void compare(benchmark::State& state, Measured measured, Client base)
+void compare(benchmark::State& state, const char* what, Measured measured, const char* against, Client base,
+             double limit)
 {
     using Clock = std::chrono::steady_clock;
     constexpr int roundTrips = 500;
@@ -196,7 +196,7 @@ void compare(benchmark::State& state, Measured measured, Client base)
         const Clock::time_point start = Clock::now();
         for (int i = 0; i < roundTrips; i++)
             if (!client.ask())
-                state.SkipWithError("no answer, or a wrong one");
+                giveUp("no answer, or a wrong one");
         return std::chrono::duration<double>(Clock::now() - start).count();
     };
     double baseTime = 0;
@@ -205,17 +205,23 @@ void compare(benchmark::State& state, Measured measured, Client base)
         baseTime += measure(base);
         measuredTime += measure(measured);
     }
-    state.counters["ratio"] = measuredTime / baseTime;
+    const double toUs = 1e6 / roundTrips / double(state.iterations());
+    reportRatio({ what, measuredTime * toUs }, { against, baseTime * toUs }, "us", limit);
 }
 
 void readObjectByBareEcho(benchmark::State& state)
 {
-    compare(state, Client(serverPort), Client(echoPort));
+    compare(state, "a read from vx3Dnc", Client(serverPort), "a bare echo", Client(echoPort), 2);
+}
+
+void comparePcClient(benchmark::State& state, const char* what)
+{
+    compare(state, what, PcClient(), "a read with a bare socket", Client(serverPort), 2.5);
 }
 
 void pcClientByReadObject(benchmark::State& state)
 {
-    compare(state, PcClient(), Client(serverPort));
+    comparePcClient(state, "a blocking read of the PC client");
 }
 
 // Left to the scheduler, the ratio mostly tells whether the bare client happened to share a processor with the server,
@@ -234,7 +240,7 @@ void pcClientByReadObjectApart(benchmark::State& state)
             sched_setaffinity(std::stoi(thread.path().filename()), sizeof ofServer, &ofServer);
     };
     place(pc, others);
-    pcClientByReadObject(state);
+    comparePcClient(state, "the same, on its own processor");
     place(all, all);
 }
 
@@ -245,13 +251,14 @@ void residentMemory(benchmark::State& state)
     std::string word;
     while (status >> word && word != "VmRSS:") { }
     double kilobytes = 0;
-    status >> kilobytes;
-    state.counters["MB"] = kilobytes / 1024;
+    if (!(status >> kilobytes))
+        giveUp("vx3Dnc is gone");
+    reportBound({ "vx3Dnc with 5,000 objects, resident", kilobytes / 1024 }, 30, "MB");
 }
 
 BENCHMARK(bareEcho)->UseRealTime()->Threads(1)->Threads(16);
 BENCHMARK(readObject)->UseRealTime()->Threads(1)->Threads(16);
-BENCHMARK(readObjectByBareEcho)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(readObjectByBareEcho)->Iterations(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(pcClientByReadObject)->Iterations(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(pcClientByReadObjectApart)->Iterations(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(residentMemory)->Iterations(1);
@@ -264,10 +271,8 @@ int main(int argc, char** argv)
     startProcess(echo);
     server = startProcess(runServer);
     for (int i = 0; !Client(serverPort).ask(); i++) {
-        if (i == 10) {
-            std::fputs("vx3Dnc doesn't answer\n", stderr);
-            return 1;
-        }
+        if (i == 10)
+            giveUp("vx3Dnc doesn't answer");
         usleep(100000);
     }
     const QCoreApplication application(argc, argv);

@@ -1,8 +1,9 @@
-// Loading a drill file of 100,000 holes next to one of 10,000: "ratio" may be 15 at most.
+// Loading a drill file of 100,000 holes next to one of 10,000.
 #include "CProduct.h"
 #include "Fill.h"
+#include "FreshProcess.h"
+#include "ProcessorTime.h"
 
-#include <QElapsedTimer>
 #include <QFile>
 
 #include <benchmark/benchmark.h>
@@ -26,28 +27,38 @@ QString writeDrillFile(int holes)
     return name;
 }
 
+struct DrillFile {
+    const int holes;
+    const QString name = writeDrillFile(holes);
+
+    void loadInto(CProduct& engine) const
+    {
+        engine.loadGerberFile(name, "/tmp", 0, 0, 0, 0, 0);
+        if (engine.layout()->plotX.size() != holes)
+            giveUp("holes are missing");
+    }
+};
+
 // In turns, so that both meet the same machine.
 void tenTimesTheHoles(benchmark::State& state)
 {
-    CProduct engine;
-    const int holes[] = { 10000, 100000 };
-    const QString files[] = { writeDrillFile(holes[0]), writeDrillFile(holes[1]) };
-    double ms[2] = {};
+    const DrillFile tiny { 10 }, small { 10'000 }, large { 100'000 };
+    const auto secondsFor = [&](const DrillFile& file) {
+        return inFreshProcess([&] {
+            CProduct engine;
+            tiny.loadInto(engine); // what only the first load costs would flatter the ratio
+            return processorSeconds([&] { file.loadInto(engine); });
+        });
+    };
+    double few = 0, many = 0;
     for (auto _ : state) {
-        for (const int i : { 0, 1 }) {
-            QElapsedTimer timer;
-            timer.start();
-            engine.loadGerberFile(files[i], "/tmp", 0, 0, 0, 0, 0);
-            ms[i] += double(timer.nsecsElapsed()) / 1e6;
-            if (engine.layout()->plotX.size() != holes[i])
-                state.SkipWithError("holes are missing");
-        }
+        few += secondsFor(small);
+        many += secondsFor(large);
     }
-    state.counters["small_ms"] = benchmark::Counter(ms[0], benchmark::Counter::kAvgIterations);
-    state.counters["large_ms"] = benchmark::Counter(ms[1], benchmark::Counter::kAvgIterations);
-    state.counters["ratio"] = ms[1] / ms[0];
+    const double toMs = 1000 / double(state.iterations());
+    reportRatio({ "loading 100,000 holes", many * toMs }, { "loading 10,000", few * toMs }, "ms", 15);
 }
-BENCHMARK(tenTimesTheHoles)->Unit(benchmark::kMillisecond)->MinTime(2);
+BENCHMARK(tenTimesTheHoles)->Iterations(50)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace
 

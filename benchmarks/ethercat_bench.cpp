@@ -1,7 +1,8 @@
 // What does an exchange with the eight slaves of the simulated bus cost the cyclic task, the work of the slaves
-// included? It should be at most half of an empty cycle, which is the interrupt and the wake-ups of the two tasks.
+// included? An empty cycle is the interrupt and the wake-ups of the two tasks.
 #include "CECatMaster.h"
 #include "CycleCost.h"
+#include "Ratio.h"
 #include "SimulatedMachine.h"
 
 namespace {
@@ -22,10 +23,10 @@ bool startMachine()
 
 int main()
 {
-    std::FILE* report = fdopen(dup(STDOUT_FILENO), "w");
-    const bool isGood = std::freopen("/dev/null", "w", stdout) != nullptr && startMachine(); // the start is talkative
+    if (!startMachine())
+        giveUp("The bus doesn't come up.");
     Cost empty, without, with;
-    for (int round = 0; round < cRounds && isGood; ++round) {
+    for (int round = 0; round < cRounds; ++round) {
         TG::psMachineData->MachineState = 0;
         empty.measureASecond();
         TG::psMachineData->MachineState = 1;
@@ -35,14 +36,8 @@ int main()
         with.measureASecond();
     }
     StartStop::DoShutDown();
-    if (!isGood) {
-        std::fputs("The bus doesn't come up.\n", report);
-        return 1;
-    }
 
     const double emptyCycle = empty.microseconds(empty.allTasks);
     const double exchange = with.microseconds(with.cyclicTask) - without.microseconds(without.cyclicTask);
-    std::fprintf(report, "%-28s %8.2f us\n", "an empty cycle", emptyCycle);
-    std::fprintf(report, "%-28s %8.2f us\n", "an exchange with 8 slaves", exchange);
-    std::fprintf(report, "%-28s %8.2f      (at most 0.5)\n", "exchange / empty cycle", exchange / emptyCycle);
+    reportRatio({ "an exchange with 8 slaves", exchange }, { "an empty cycle", emptyCycle }, "us", 0.5);
 }

@@ -3,6 +3,7 @@
 #include "FtpServer.h"
 #include "ICFtpClient.h"
 #include "ICLogfile.h"
+#include "Ratio.h"
 
 #include <benchmark/benchmark.h>
 
@@ -32,7 +33,7 @@ bool curlDownloads()
            && QFile::remove("/tmp/copy");
 }
 
-// In turns, so that both meet the same machine; "ratio" is the client's time by curl's.
+// In turns, so that both meet the same machine.
 void downloadByCurl(benchmark::State& state)
 {
     const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_NullLog, {}, 0));
@@ -47,10 +48,10 @@ void downloadByCurl(benchmark::State& state)
         isComplete &= curlDownloads();
         curlMs += double(timer.elapsed());
         if (!isComplete)
-            state.SkipWithError("a download failed");
+            giveUp("a download failed");
     }
-    state.counters["client_ms"] = { clientMs, benchmark::Counter::kAvgIterations };
-    state.counters["ratio"] = clientMs / curlMs;
+    const double times = double(state.iterations());
+    reportRatio({ "a download of 100 MB", clientMs / times }, { "curl", curlMs / times }, "ms", 1.5);
 }
 
 BENCHMARK(downloadByCurl)->Iterations(10)->Unit(benchmark::kMillisecond);

@@ -1,6 +1,7 @@
 // Does the controller keep its beat while the rest of the machine is busy? Its tasks run on the simulated board, a
 // minute with nothing else to do and a minute with load on every other core. A number as argument: so many seconds each.
 #include "Load.h"
+#include "Ratio.h"
 #include "cyclic.h"
 #include "machinerecords.h"
 #include "noncyclic.h"
@@ -73,11 +74,10 @@ public:
         while (mIsRunning)
             RealTime::RT_sleepMS(10);
     }
+    i64 missed() const { return (mLast - mFirst + cPeriod / 2) / cPeriod - mRuns; }
     void print(const char* title) const
     {
-        const i64 beats = (mLast - mFirst + cPeriod / 2) / cPeriod;
-        std::printf("%-28s %10lld %10lld %15.1f", title, mRuns, beats - mRuns,
-                    static_cast<double>(mLongestDelay) / 1000);
+        std::printf("%-28s %10lld %10lld %15.1f", title, mRuns, missed(), static_cast<double>(mLongestDelay) / 1000);
     }
 
 private:
@@ -127,8 +127,8 @@ void measure(const char* title, i64 seconds)
     cycle.print(title);
     std::printf(" %20.1f\n", static_cast<double>(time) / interrupts / 1000);
     timer.print("  a bare timer meanwhile");
-    std::printf("\n");
-    std::fflush(stdout);
+    reportRatio({ std::string("missed, ") + title, static_cast<double>(cycle.missed()) },
+                { "by a bare timer", static_cast<double>(timer.missed()) }, "beats", {});
 }
 
 } // namespace
@@ -137,10 +137,8 @@ int main(int argc, char** argv)
 {
     const i64 seconds = std::max(argc > 1 ? std::atoi(argv[1]) : 60, 1);
     Load load; // before there are threads
-    if (!startController()) {
-        std::puts("The controller's tasks can't be started.");
-        return 1;
-    }
+    if (!startController())
+        giveUp("The controller's tasks can't be started.");
     Cyclic::installRTFunction(countCycle, Cyclic::eCycle_Application);
     RtTask timerTask;
     rt_task_create(&timerTask, "timer", 0, 99, 0);

@@ -1,5 +1,6 @@
-// A log line next to the same text through a plain buffered stream: a line into a file should take less than 3 us.
+// A log line next to the same text through a plain buffered stream.
 #include "ICLogfile.h"
+#include "Ratio.h"
 
 #include <benchmark/benchmark.h>
 
@@ -36,7 +37,7 @@ double nsOfABufferedWrite()
 }
 
 template<class WriteLine>
-void measure(benchmark::State& state, WriteLine writeLine)
+void measure(benchmark::State& state, const char* what, WriteLine writeLine)
 {
     const double plain = nsOfABufferedWrite();
     const TemporaryFile file;
@@ -47,23 +48,23 @@ void measure(benchmark::State& state, WriteLine writeLine)
         writeLine(log.get());
     const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
     const double each = spent.count() / static_cast<double>(state.iterations());
-    state.counters["us"] = each / 1000;
-    state.counters["times_a_buffered_write"] = each / plain;
+    reportBound({ what, each }, 3000, "ns");
+    reportRatio({ what, each }, { "a buffered write", plain }, "ns", {});
 }
 
 void formattedLine(benchmark::State& state)
 {
-    measure(state, [](ICLogfile* log) { log->printf(format, 4711, 7); });
+    measure(state, "a formatted line into a file", [](ICLogfile* log) { log->printf(format, 4711, 7); });
 }
 
 void finishedText(benchmark::State& state)
 {
     const QString text = QString::asprintf(format, 4711, 7);
-    measure(state, [&text](ICLogfile* log) { logText(log, text); });
+    measure(state, "a finished text into a file", [&text](ICLogfile* log) { logText(log, text); });
 }
 
-BENCHMARK(formattedLine);
-BENCHMARK(finishedText);
+BENCHMARK(formattedLine)->Iterations(500'000);
+BENCHMARK(finishedText)->Iterations(500'000);
 
 } // namespace
 

@@ -1,12 +1,12 @@
 // How much faster does a meander come into its queue than the cycle takes it out? Planning, sampling and queueing of a
 // long meander, without the waits, next to the time that its points last.
+#include "Ratio.h"
 #include "SimulatedMachine.h"
 #include "jobdefaults.h"
 #include "meanderplan.h"
 #include "meanderqueue.h"
 
 #include <chrono>
-#include <cstdio>
 
 namespace {
 
@@ -30,8 +30,7 @@ void measure(const char* name, double velocityOfSteps)
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     const double points = meander.ME_OUT.ME_InCounter;
     MeanderQueue::close();
-    std::printf("\nmeander, %s: filled %.0f times as fast as drained, %.0f ns a point\n", name,
-                points / cPointsPerSecond / seconds, seconds * 1e9 / points);
+    reportRatio({ name, seconds * 1e9 / points }, { "taking it out", 1e9 / cPointsPerSecond }, "ns", 1.0 / 20);
 }
 
 } // namespace
@@ -39,7 +38,7 @@ void measure(const char* name, double velocityOfSteps)
 int main()
 {
     Machine::start();
-    measure("turns without a pause", 200);
-    measure("turns with a pause", 10);
+    measure("queueing a point, no pauses", 200);
+    measure("queueing a point, pauses at turns", 10);
     StartStop::DoShutDown();
 }

@@ -1,8 +1,9 @@
 // What do eight drives in jerk-limited moves cost, with the oscilloscope on their set points? The whole controller runs
-// on the simulated board: its cyclic lists should take no more processor time than an empty cycle, which is the
-// interrupt and the wake-ups of the two tasks. They must allocate nothing, lock nothing and make no system call.
+// on the simulated board. An empty cycle is the interrupt and the wake-ups of the two tasks. The cyclic lists must
+// allocate nothing, lock nothing and make no system call.
 // And how long does it take to plan a profile?
 #include "CycleCost.h"
+#include "Ratio.h"
 #include "SimulatedMachine.h"
 #include "cyclic.h"
 #include "drive.h"
@@ -157,8 +158,7 @@ __attribute__((visibility("default"))) int pthread_mutex_lock(pthread_mutex_t* m
 
 int main()
 {
-    std::FILE* report = fdopen(dup(STDOUT_FILENO), "w");
-    bool isGood = std::freopen("/dev/null", "w", stdout) != nullptr && startMachine(); // the start is talkative
+    bool isGood = startMachine();
     Cost empty, busy;
     for (int round = 0; round < cRounds && isGood; ++round) {
         TG::psMachineData->MachineState = 0;
@@ -167,19 +167,15 @@ int main()
         isGood = measureMoves(round % 2 == 0 ? -65 : 55, busy);
     }
     StartStop::DoShutDown();
-    std::fflush(stdout);
-    dup2(fileno(report), STDOUT_FILENO);
-    if (!isGood) {
-        std::puts("The drives don't move, or the oscilloscope doesn't record.");
-        return 1;
-    }
+    if (!isGood)
+        giveUp("The drives don't move, or the oscilloscope doesn't record.");
 
     const double emptyCycle = empty.microseconds(empty.allTasks);
     const double lists = busy.microseconds(busy.cyclicTask) - empty.microseconds(empty.cyclicTask);
-    std::printf("%-44s %8.2f us\n", "an empty cycle", emptyCycle);
-    std::printf("%-44s %8.2f us\n", "the lists, 8 moving drives and 8 curves", lists);
-    std::printf("%-44s %8.2f      (at most 1)\n", "lists / empty cycle", lists / emptyCycle);
-    std::printf("in the lists: %d allocations, %d locks, %s\n\n", allocations.load(), locks.load(),
-                areCallsWatched ? "no system call" : "system calls can't be watched on this kernel");
+    reportRatio({ "the lists, 8 moving drives, 8 curves", lists }, { "an empty cycle", emptyCycle }, "us", 1);
+    const Figure cycles = { "cycles", static_cast<double>(busy.cycles) };
+    reportRatio({ "allocations in the lists", static_cast<double>(allocations) }, cycles, "", 0);
+    reportRatio({ "locks in the lists", static_cast<double>(locks) }, cycles, "", 0);
+    std::puts(areCallsWatched ? "no system call in the lists" : "system calls can't be watched on this kernel");
     printPlanningTimes();
 }

@@ -3,6 +3,8 @@
 #include "CZor7ConfigFactory.h"
 #include "ICTargetOdict.h"
 #include "ICTargetOdictLoader.h"
+#include "ProcessorTime.h"
+#include "Ratio.h"
 #include "z7Export.h"
 #include "z7tShm.h"
 
@@ -76,71 +78,90 @@ std::vector<u32> idsInRandomOrder()
 
 // Calls `read` with one id after the other.
 template<typename Read>
-void readAll(benchmark::State& state, Read read)
+double secondsOfReading(const std::vector<u32>& ids, Read read)
 {
-    const std::vector<u32> ids = idsInRandomOrder();
-    read(ids[0]);
-    const size_t before = allocations;
-    if (before == 0)
-        abort(); // they aren't counted
-    size_t i = 0;
-    for (auto _ : state) {
-        benchmark::DoNotOptimize(read(ids[i]));
-        i = i + 1 == ids.size() ? 0 : i + 1;
-    }
-    state.counters["allocations"] = static_cast<double>(allocations - before);
+    return processorSeconds([&] {
+        for (const u32 id : ids)
+            benchmark::DoNotOptimize(read(id));
+    });
 }
 
+class BareTable
+{
+public:
+    BareTable()
+    {
+        for (u32 i = 0; i < objectCount; i++) {
+            mEntries[i].object.objectId = i * idStep;
+            mEntries[i].object.offset = i * 8;
+        }
+    }
+
+    double read(u32 id) const
+    {
+        const auto entry =
+            std::lower_bound(mEntries.begin(), mEntries.end(), id,
+                             [](const COdictEntry& probed, u32 wanted) { return probed.object.objectId < wanted; });
+        double value;
+        std::memcpy(&value, reinterpret_cast<const char*>(mValues.data()) + entry->object.offset, sizeof(value));
+        return value;
+    }
+
+private:
+    std::vector<COdictEntry> mEntries = std::vector<COdictEntry>(objectCount);
+    std::vector<double> mValues = std::vector<double>(objectCount);
+};
+
+// Here and below both take turns, so that a busy machine slows them alike.
 void readObjectById(benchmark::State& state)
 {
     ICTargetOdict& odict = filledDictionary();
-    readAll(state, [&](u32 id) {
+    const auto read = [&](u32 id) {
         double value = 0;
         if (odict.readObject(0, id, 0, 0, sizeof(value), &value) != sizeof(value))
-            abort();
+            giveUp("an object can't be read");
         return value;
-    });
-}
-BENCHMARK(readObjectById);
+    };
+    const BareTable table;
+    const std::vector<u32> ids = idsInRandomOrder();
+    read(ids[0]);
+    if (allocations == 0)
+        giveUp("allocations aren't counted");
 
-void binarySearchAndCopy(benchmark::State& state)
-{
-    std::vector<COdictEntry> entries(objectCount);
-    std::vector<double> values(objectCount);
-    for (u32 i = 0; i < objectCount; i++) {
-        entries[i].object.objectId = i * idStep;
-        entries[i].object.offset = i * 8;
+    double reading = 0, searching = 0;
+    size_t allocated = 0;
+    for (auto _ : state) {
+        const size_t before = allocations;
+        reading += secondsOfReading(ids, read);
+        allocated += allocations - before;
+        searching += secondsOfReading(ids, [&](u32 id) { return table.read(id); });
     }
-    readAll(state, [&](u32 id) {
-        const auto entry =
-            std::lower_bound(entries.begin(), entries.end(), id,
-                             [](const COdictEntry& probed, u32 wanted) { return probed.object.objectId < wanted; });
-        double value;
-        std::memcpy(&value, reinterpret_cast<const char*>(values.data()) + entry->object.offset, sizeof(value));
-        return value;
-    });
+    const double reads = double(state.iterations()) * double(ids.size());
+    const Figure oneRead = { "reading one of 5,000 objects", reading * 1e9 / reads };
+    reportBound(oneRead, 150, "ns");
+    reportRatio(oneRead, { "a binary search and a copy", searching * 1e9 / reads }, "ns", {});
+    reportRatio({ "allocations in reading", double(allocated) }, { "reads", reads }, "", 0);
 }
-BENCHMARK(binarySearchAndCopy);
+BENCHMARK(readObjectById)->Iterations(1000)->Unit(benchmark::kMillisecond);
 
 void loadDictionary(benchmark::State& state)
 {
     const std::unique_ptr<ICTargetOdictLoader> loader(ICTargetOdictLoader::create(&filledDictionary(), nullptr));
-    QString error;
-    for (auto _ : state)
-        if (loader->initOdictInShm(path, 0, error) != 0)
-            abort();
-}
-BENCHMARK(loadDictionary)->Unit(benchmark::kMillisecond);
-
-void parseFileAlone(benchmark::State& state)
-{
-    filledDictionary();
     const std::unique_ptr<ICZor7Config> reader(CZor7ConfigFactory::createObjectServerConfig(nullptr));
-    for (auto _ : state)
-        if (!reader->loadConfig(path))
-            abort();
+    QString error;
+    bool isGood = true;
+    double loading = 0, parsing = 0;
+    for (auto _ : state) {
+        loading += processorSeconds([&] { isGood &= loader->initOdictInShm(path, 0, error) == 0; });
+        parsing += processorSeconds([&] { isGood &= reader->loadConfig(path); });
+    }
+    if (!isGood)
+        giveUp("the dictionary doesn't load");
+    const double toMs = 1000 / double(state.iterations());
+    reportRatio({ "loading 5,000 objects", loading * toMs }, { "parsing their file, and 200 ms", parsing * toMs + 200 },
+                "ms", 1);
 }
-BENCHMARK(parseFileAlone)->Unit(benchmark::kMillisecond);
+BENCHMARK(loadDictionary)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -1,11 +1,11 @@
 // Loading and saving a pair of parameter files, next to what the XML parser alone takes, and next to a smaller pair.
 #include <QDomDocument>
 #include <QFile>
-#include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
 #include <memory>
 
+#include "FreshProcess.h"
 #include "ICLogfile.h"
 #include "ICParameterFile.h"
 #include "ProcessorTime.h"
@@ -15,33 +15,44 @@ namespace {
 constexpr int cParameters = 5000;
 constexpr u32 cVersion = 0x10000;
 
-// Parameters in groups of a hundred, each with hint, default and limits, every tenth with a selection list.
 class CFilePair
 {
 public:
-    explicit CFilePair(int count)
+    explicit CFilePair(int count) : mCount(count) { }
+
+    // Parameters in groups of a hundred, each with hint, default and limits, every tenth with a selection list.
+    double secondsToSave() const
     {
-        mContent->addHardwareId("A7-Axis");
-        for (int i = 0; i < count; ++i) {
+        const auto content = newObject();
+        content->addHardwareId("A7-Axis");
+        for (int i = 0; i < mCount; ++i) {
             const QString name = QString("Parameter%1").arg(i);
-            CParamDefItem& definition = mContent->addDef(name, NParamDef::E_TYPE_I32, i + 1);
+            CParamDefItem& definition = content->addDef(name, NParamDef::E_TYPE_I32, i + 1);
             definition.setHint("What this parameter does to the drive");
             definition.setDefVal(0);
-            definition.setMinVal(-count);
-            definition.setMaxVal(count);
+            definition.setMinVal(-mCount);
+            definition.setMaxVal(mCount);
             if (i % 10 == 0)
                 definition.addEnums({ { 0, "off" }, { 1, "slow" }, { 2, "fast" } });
-            mContent->addParameter(mContent->subGroup(QString("Group%1").arg(i / 100), 0), name, i);
+            content->addParameter(content->subGroup(QString("Group%1").arg(i / 100), 0), name, i);
         }
-        save();
+        return processorSeconds([&] {
+            if (!content->saveParamDefFile(mDefinitions, cVersion) || !content->saveParamFile(mValues, "", cVersion))
+                qFatal("%s", qPrintable(content->errorMsg()));
+        });
     }
 
-    void save() const
+    double secondsToLoad() const
     {
-        if (!mContent->saveParamDefFile(mDefinitions, cVersion) || !mContent->saveParamFile(mValues, "", cVersion))
-            qFatal("%s", qPrintable(mContent->errorMsg()));
+        return processorSeconds([this] { load(); });
     }
 
+    double secondsToParse() const
+    {
+        return processorSeconds([this] { parse(); });
+    }
+
+private:
     void load() const
     {
         const auto file = newObject();
@@ -58,62 +69,50 @@ public:
         }
     }
 
-private:
     std::unique_ptr<ICParameterFile> newObject() const
     {
         return std::unique_ptr<ICParameterFile>(
             ICParameterFile::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, mLog.get()));
     }
 
-    const QTemporaryDir mDirectory;
-    const QString mDefinitions = mDirectory.filePath("axis.7pdef");
-    const QString mValues = mDirectory.filePath("axis.7param");
+    const int mCount;
+    const QString mDefinitions = QString("/tmp/axis%1.7pdef").arg(mCount);
+    const QString mValues = QString("/tmp/axis%1.7param").arg(mCount);
     const std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0) };
-    const std::unique_ptr<ICParameterFile> mContent = newObject();
 };
 
-// Sets "ratio" to the processor time of the work against that of the yardstick. Both take turns, so that a busy machine
-// slows them alike.
-template<typename Work, typename Yardstick>
-void compare(benchmark::State& state, Work work, Yardstick yardstick)
+// Here and below the two take turns, so that a busy machine slows them alike.
+void tenTimesAsMany(benchmark::State& state)
 {
-    double working = 0;
-    double measure = 0;
+    const CFilePair files[] = { CFilePair(cParameters), CFilePair(10 * cParameters) };
+    double saving[2] = {}, loading[2] = {};
     for (auto _ : state) {
-        yardstick(); // not counted: it pays for tidying the heap that the work has left
-        measure += processorSeconds(yardstick);
-        const double seconds = processorSeconds(work);
-        working += seconds;
-        state.SetIterationTime(seconds);
+        for (const int i : { 0, 1 }) {
+            saving[i] += inFreshProcess([&] { return files[i].secondsToSave(); });
+            loading[i] += inFreshProcess([&] { return files[i].secondsToLoad(); });
+        }
     }
-    state.counters["ratio"] = working / measure;
+    const double toMs = 1000 / double(state.iterations());
+    reportRatio({ "loading 50,000 parameters", loading[1] * toMs }, { "loading 5,000", loading[0] * toMs }, "ms", 12);
+    reportRatio({ "saving 50,000 parameters", saving[1] * toMs }, { "saving 5,000", saving[0] * toMs }, "ms", 12);
 }
+BENCHMARK(tenTimesAsMany)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Should stay below 2.
+// Last, because it leaves a used heap.
 void loadAgainstParser(benchmark::State& state)
 {
     const CFilePair files(cParameters);
-    compare(
-        state, [&] { files.load(); }, [&] { files.parse(); });
+    files.secondsToSave();
+    double loading = 0, parsing = 0;
+    for (auto _ : state) {
+        files.secondsToParse(); // not counted: it pays for tidying the heap that the loading has left
+        parsing += files.secondsToParse();
+        loading += files.secondsToLoad();
+    }
+    const double toMs = 1000 / double(state.iterations());
+    reportRatio({ "loading 5,000 parameters", loading * toMs }, { "parsing their files", parsing * toMs }, "ms", 2);
 }
-BENCHMARK(loadAgainstParser)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
-
-// Should stay below 12.
-void tenTimesAsMany(benchmark::State& state, void (CFilePair::*work)() const)
-{
-    const CFilePair few(cParameters);
-    const CFilePair many(10 * cParameters);
-    compare(
-        state, [&] { (many.*work)(); }, [&] { (few.*work)(); });
-}
-BENCHMARK_CAPTURE(tenTimesAsMany, load, &CFilePair::load)
-    ->UseManualTime()
-    ->Iterations(5)
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(tenTimesAsMany, save, &CFilePair::save)
-    ->UseManualTime()
-    ->Iterations(5)
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK(loadAgainstParser)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

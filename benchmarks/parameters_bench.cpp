@@ -2,6 +2,7 @@
 #include "CParamFile.h"
 #include "ProcessImageBlocks.h"
 #include "ProcessorTime.h"
+#include "Ratio.h"
 #include "target.h"
 
 #include <QDir>
@@ -24,7 +25,7 @@ void createMemory()
     createBlocks(cNoBlock, 0);
 }
 
-// What the loading prints would bury the results.
+// What the loading prints would bury the results, and writing it down would be measured too.
 class Silence
 {
 public:
@@ -61,14 +62,13 @@ void parseAndWrite()
     copy.write(document.toByteArray());
 }
 
-// Both ratios are processor time against that of parsing and writing once, and should stay below 3. All three take
-// turns, so that a busy machine slows them alike.
+// All three take turns, so that a busy machine slows them alike.
 void loadParameters(benchmark::State& state)
 {
     createMemory();
-    const Silence silence;
     double completing = 0, loading = 0, reference = 0;
     for (auto _ : state) {
+        const Silence silence;
         QFile::remove(CParamFile::path(true, fileName));
         const double seconds = processorSeconds(load);
         completing += seconds;
@@ -79,8 +79,10 @@ void loadParameters(benchmark::State& state)
         reference += processorSeconds(parseAndWrite);
         state.SetIterationTime(seconds);
     }
-    state.counters["first_start_ratio"] = completing / reference;
-    state.counters["second_start_ratio"] = loading / reference;
+    const double toMs = 1000 / double(state.iterations());
+    const Figure once = { "parsing and writing their file", reference * toMs };
+    reportRatio({ "4,700 parameters, first start", completing * toMs }, once, "ms", 3);
+    reportRatio({ "4,700 parameters, second start", loading * toMs }, once, "ms", 3);
 }
 BENCHMARK(loadParameters)->UseManualTime()->Iterations(30)->Unit(benchmark::kMillisecond);
 

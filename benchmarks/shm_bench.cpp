@@ -1,5 +1,5 @@
-// Finding an area and a block in it, as done on every access to an object, next to a plain read of memory: it should
-// take less than 50 ns.
+// Finding an area and a block in it, as done on every access to an object, next to a plain read of memory.
+#include "Ratio.h"
 #include "z7tShm.h"
 
 #include <benchmark/benchmark.h>
@@ -29,10 +29,8 @@ void findBlock(benchmark::State& state)
         shmMu_allocBlock(area, id, 100);
     const u32 areaId = shmMu_shmId(area);
     const u32 blockId = static_cast<u32>(state.range(0));
-    if (!shmMu_findBlock(area, blockId, 100)) {
-        state.SkipWithError("no shared memory");
-        return;
-    }
+    if (!shmMu_findBlock(area, blockId, 100))
+        giveUp("no shared memory");
 
     volatile u32 value = 1;
     const double plain = nsOf(100'000'000, [&value] { benchmark::DoNotOptimize(value); });
@@ -41,12 +39,13 @@ void findBlock(benchmark::State& state)
         benchmark::DoNotOptimize(shmMu_findBlock(shm_getHandle(areaId), blockId, 100));
     const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
     const double each = spent.count() / static_cast<double>(state.iterations());
-    state.counters["ns"] = each;
-    state.counters["times_a_memory_read"] = each / plain;
+    const Figure finding = { "finding block " + std::to_string(blockId + 1) + " of " + std::to_string(blocks), each };
+    reportBound(finding, 50, "ns");
+    reportRatio(finding, { "a read of memory", plain }, "ns", {});
     shm_remove(name);
 }
 
-BENCHMARK(findBlock)->ArgName("block")->Arg(0)->Arg(blocks / 2)->Arg(blocks - 1);
+BENCHMARK(findBlock)->ArgName("block")->Arg(0)->Arg(blocks / 2)->Arg(blocks - 1)->Iterations(20'000'000);
 
 } // namespace
 

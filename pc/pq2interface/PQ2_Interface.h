@@ -2,9 +2,9 @@
  * drills a product. Plain C; link with -lz7ePQ2_Interface.
  *
  * A result is a message number unless its line says otherwise: PQ2_OK, one of those below, or the error of a drive.
- * `drive` is a number from 0, `drives` a set with a bit for each. Lengths are in mm, velocities in mm/s, and so on;
- * they reach the controller cut to 0.0001. Whatever concerns drives answers PQ2_NO_CONNECTION while the library is
- * offline and PQ2_ILLEGAL_DRIVE for a drive that isn't configured, also where the result is a set or a flag.
+ * `drive` is a number from 0, `drives` a set with a bit for each. Lengths are in mm, velocities in mm/s, accelerations
+ * in mm/s²; they reach the controller cut to 0.0001. Whatever concerns drives answers PQ2_NO_CONNECTION while the
+ * library is offline and PQ2_ILLEGAL_DRIVE for a drive that isn't configured, also where the result is a set or a flag.
  * All functions may be called from any thread. */
 #ifndef PQ2_INTERFACE_H
 #define PQ2_INTERFACE_H
@@ -60,13 +60,14 @@ int PQ2_resetFault(uint16_t drives);                /* waits */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */
-int PQ2_setJerk(uint16_t drive, double jerk);                          /* at least 0.1; waits */
 int PQ2_setPositionLimits(uint16_t drive, double low, double high);    /* waits */
-int PQ2_setPositionWindow(uint16_t drive, double window, double time); /* time in ms; waits */
+int PQ2_setPositionWindow(uint16_t drive, double window, double time); /* the time has no effect; waits */
 int PQ2_setHomingOffset(uint16_t drive, double offset);                /* waits */
 int PQ2_setVelocityScale(uint16_t percent);                            /* 10 to 120, others are ignored */
 int PQ2_setAccelerationScale(uint16_t percent);                        /* the same */
 int PQ2_setJerkScale(uint16_t percent);                                /* the same */
+/* In mm/s² per cycle of 500 µs, at the controller's default J_FACTOR: 400 gives 800,000 mm/s³. At least 0.1; waits. */
+int PQ2_setJerk(uint16_t drive, double jerk);
 
 int PQ2_goPosition(uint16_t drive, double position);                        /* 0 in position, or the drive's error */
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
@@ -84,7 +85,8 @@ int PQ2_stopJumpCutCommand(uint16_t drive);  /* waits */
 int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value); /* EtherCAT device; 1 when faulty */
 int PQ2_stopFocusControlCommand(uint16_t drives);                               /* waits */
 
-/* Any command of the controller, with its parameters as they are; returns at once. */
+/* Any command of the controller, with its parameters as they are; returns at once. Positions are in 100 nm, but the
+ * limits of the focus control (code 40) in nm. */
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3);
 int PQ2_cancelCommand(uint16_t drives); /* ends the running commands; waits */
 

@@ -128,16 +128,17 @@ TEST_F(Gantry, IsReleasedAfterACancelledHoming)
     home({ cSlave });
 }
 
-TEST_F(Gantry, IsResetThroughItsMasterWheneverItsSlaveHasFaulted)
+TEST_F(Gantry, IsResetThroughItsMasterAlsoWhenItsSlaveHasFaultedDuringAReset)
 {
-    for (int cycles = 0; cycles < 30; ++cycles) {
+    for (int cycles = 0; cycles < 12; ++cycles) {
         home({ cMaster });
-        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        host.start(cMaster, eCMD_FaultReset);
         Machine::runCycles(cycles);
-        host.run(cMaster, eCMD_FaultReset);
+        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        host.result(cMaster);
         host.wait(0.05);
         ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
         host.wait(0.05);
-        ASSERT_EQ(host.error(cSlave), 0u) << cycles << " cycles before the first reset";
+        ASSERT_EQ(host.error(cSlave), 0u) << cycles << " cycles into the first reset";
     }
 }

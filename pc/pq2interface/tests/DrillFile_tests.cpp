@@ -52,6 +52,10 @@ TEST_F(DrillFile, EveryFlashIsAHoleAtItsPlace)
         { cMm + "X0Y30000D03*X500000Y0*X0Y10000*", "0,1:0 0,3:0 |50,0:0 |" },
         { cMm + "X0D03*X1000000*", "0,0:0 ||100,0:0 |" },
         { cMm + "X10000D03*" + '\0' + "rubbish", "1,0:0 |" },
+        { cMm + "X10000D03*M02", "1,0:0 |" },
+        { cMm + "X10000D03*M00 \r\n", "1,0:0 |" },
+        { cMm + "X10000D03*M02*\t \n", "1,0:0 |" },
+        { cMm + "X10000D03*%ADD11C,1*%X20000D03*", "1,0:0 2,0:11 |" },
         { "%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%IPPOS*%%LPD*%%SRX1Y1I25J0*%%SR*%%LNtop*%M00*", "" },
     };
     for (const auto& [text, expected] : cases) {
@@ -78,6 +82,10 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
         { "%LPD*SRX2Y1I5J0*%", "line 3: the copies of 'SRX2Y1I5J0' can't be made" },
         { "G54 D11*X1D03*", "line 3: tool 11 can only be selected with G54D11" },
         { "G54D128*X1*", "line 3: a hole needs tool 128, but there are only 0 to 127" },
+        { "M48\nMETRIC\nT1C0.3\n%\nT1\nX1.0Y1.0\nM30\n", "line 10: the file ends inside a block" },
+        { "X60\n", "line 4: the file ends inside a block" },
+        { "G54D1\n", "line 3: the file ends inside a block" },
+        { "M01", "line 3: the file ends inside a block" },
     };
     const QByteArray good = cMm + "%ADD10C,1*%X10000D03*";
     for (const auto& [text, error] : cases) {
@@ -92,6 +100,19 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
     EXPECT_EQ(engine.loadGerberFile("missing", "/tmp", 0, 0, 0, 0, 0), 258);
     EXPECT_EQ(holes(), "1,0:10 |");
     EXPECT_FALSE(pq2Data().productLoaded);
+}
+
+TEST_F(DrillFile, AFileThatIsCutInsideABlockIsRefused)
+{
+    QByteArray before;
+    for (const QByteArray block : { "%FSLAX24Y24*MOMM*%", "%ADD10C,0.3*%", "G04 50% done*", "G54D10*", "X600000Y-5D03*",
+                                    "G01Y600000*", "M01*", "M02" }) {
+        for (int length = 1; length < block.size(); ++length)
+            EXPECT_EQ(load(engine, before + block.left(length)), 25376) << block.left(length).constData();
+        before += block;
+        EXPECT_EQ(load(engine, before), 0) << block.constData();
+        before += "\r\n";
+    }
 }
 
 TEST_F(DrillFile, AperturesDefineToolsAndAttributesAreRecorded)

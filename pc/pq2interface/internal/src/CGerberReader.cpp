@@ -110,9 +110,21 @@ void CGerberReader::skipTo(std::string_view stops)
         take();
 }
 
+std::string_view CGerberReader::rest() const
+{
+    const std::string_view all = mData.substr(mAt);
+    return all.substr(0, all.find_last_not_of(" \t\r\n") + 1);
+}
+
 bool CGerberReader::refuseNextByte() const
 {
     return fail(fill("unknown char: %1", hex(u8(next()), 1)));
+}
+
+// The file was cut, maybe inside a number, or it is of a format without blocks.
+bool CGerberReader::refuseOpenBlock() const
+{
+    return fail(fill("line %1: the file ends inside a block", mLine));
 }
 
 // Without a digit the value stays, but for its sign.
@@ -170,17 +182,18 @@ void CGerberReader::skipEmptyBlock()
     }
 }
 
+// The code that closes the file may lack its "*", and white space may follow it.
 bool CGerberReader::readMCode()
 {
+    const bool closesFile = rest() == "M00" || rest() == "M02" || rest() == "M00*" || rest() == "M02*";
     take();
     int code = 0;
     if (!readNumber(code))
         return false;
     if (code != cEndOfFile)
         inform(fill("M-Code: %1", code));
-    skipTo("*");
-    take();
-    return true;
+    skipTo(closesFile ? "" : "*");
+    return closesFile || takeIf('*') || refuseOpenBlock();
 }
 
 bool CGerberReader::readGCode()
@@ -208,8 +221,7 @@ bool CGerberReader::readGCode()
             return readCoordinates();
     }
     skipTo("*\n");
-    takeIf('*');
-    return true;
+    return takeIf('*') || !rest().empty() || refuseOpenBlock();
 }
 
 // Each word may come once, in any order. I and J, the centre of an arc, don't matter, but the D code behind them does.
@@ -219,7 +231,9 @@ bool CGerberReader::readCoordinates()
     int centre = 0;
     int* const values[] = { &mX, &mY, &mDCode, &centre, &centre };
     bool seen[words.size()] = {};
-    while (next() && next() != 'M' && !takeIf('*')) {
+    while (next() != 'M' && !takeIf('*')) {
+        if (!next())
+            return refuseOpenBlock();
         if (takeIf(' ') || takeIf('\r') || takeIf('\n'))
             continue;
         const size_t word = words.find(next());
@@ -262,7 +276,8 @@ bool CGerberReader::readExtendedBlock()
     const size_t start = mAt;
     skipTo("%");
     QString block = QString::fromLatin1(mData.data() + start, int(mAt - start));
-    take();
+    if (!takeIf('%'))
+        return refuseOpenBlock();
 
     const QStringList commands = block.remove('\r').remove('\n').split('*');
     if (!interpretFirst(commands.first()))

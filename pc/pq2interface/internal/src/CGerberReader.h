@@ -53,7 +53,9 @@ private:
     char take();
     bool takeIf(char byte);
     void skipTo(std::string_view stops);
+    std::string_view rest() const; // without the white space at the end of the data
     bool refuseNextByte() const;
+    bool refuseOpenBlock() const;
     double positionFactor() const; // mm for each unit of a coordinate
     void showSummary() const;
 

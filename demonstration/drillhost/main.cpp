@@ -8,6 +8,7 @@
 #include "CProduct.h"
 #include "CProgress.h"
 #include "Fill.h"
+#include "z7tDrives.h"
 #include "z7tScannerCard.h"
 
 #include <QCoreApplication>
@@ -154,6 +155,17 @@ Spots holesIn(const QString& drillFile)
     return holes;
 }
 
+// So that a shot misses its hole when the stage isn't really near it, whatever the controller reports.
+void mountScannerOnTrueAxes()
+{
+    const double bitsPerIncrement = pq2Data().configuration.get().HEAD[0].SCALE / cUnitsPerMm;
+    const auto bitsOf = [bitsPerIncrement](u16 drive) {
+        const SDrivePanel& axis = board_drive(2 * drive);
+        return qRound((axis.position - axis.firstZeroPulse) * bitsPerIncrement);
+    };
+    scannercard_mount(cCard, [bitsOf] { return SScannerPlace { bitsOf(cX), bitsOf(cY) }; });
+}
+
 void collectShots(Spots& shots)
 {
     const double bitsPerMm = pq2Data().configuration.get().HEAD[0].SCALE;
@@ -169,6 +181,7 @@ Spots drill(const QFileInfo& drillFile, const Spots& holes)
     check(PQ2_setTargetVelocity(cX, cTravelVelocity));
     check(PQ2_setTargetVelocity(cY, cTravelVelocity));
     check(PQ2_installOemCallBackFunctions(&cCallbacks));
+    mountScannerOnTrueAxes();
     check(PQ2_doProgramCommand(PQ2_START));
 
     CProgress progress(stderr, holes, engine->layout()->bounds);
@@ -190,7 +203,8 @@ bool report(std::ostream& out, const Spots& holes, const Spots& shots)
     const int badShots = int(shots.size()) - found.goodHoles;
     out << fill(
                "%1 of the drill file's %2 holes were fired, each once and with the pulse of its tool; %3 other shots.\n"
-               "The largest distance between a shot and its hole is %4 µm.\n",
+               "The largest distance between a shot and its hole is %4 µm, with the stage where its axes really were.\n"
+               "Within their reach, the simulated mirrors and their fly correction have no errors of their own.\n",
                found.goodHoles, holes.size(), badShots, QString::number(found.largestDeviation * 1000, 'f', 2))
                .toStdString();
     return badShots == 0 && (isInterrupted || shots.size() == holes.size());

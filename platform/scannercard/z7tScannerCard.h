@@ -7,12 +7,18 @@
 
 #include "NTypes.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
 constexpr u32 cScannerCards = 6;
+constexpr i32 cScannerReach = 1 << 19; // bits that a mirror turns to either side: 50 mm at the usual scale
 
 enum EScannerSignal : u32 { eScannerMirrorX = 7, eScannerMirrorY = 8 };
+
+struct SScannerPlace {
+    i32 x, y; // bits
+};
 
 struct SScannerShot {
     i32 x, y;   // bits
@@ -44,9 +50,13 @@ void free_rtc5_dll();
 
 // --- For whoever plays the machine ---
 
-// What was fired since the last call, in that order; of a long time only the last million shots. The fly correction
-// is taken as perfect: a shot hits the place that its jump named, wherever the stage is.
+// Where the shots since the last call fell, in that order; of a long time only the last million. Within the mirrors'
+// reach of the stage the fly correction is taken as perfect; a shot at a place beyond it falls on the edge of the field.
 std::vector<SScannerShot> scannercard_takeShots(u32 card);
+
+// Tells the card where the stage really carries its scanner; without this every place is within reach. The function is
+// asked for each shot, in the first call to the card after it, and must not call a card itself.
+void scannercard_mount(u32 card, std::function<SScannerPlace()> stage);
 
 // The calls that the cards refused since the last call, the first hundred of them.
 std::vector<std::string> scannercard_takeErrors();

@@ -51,6 +51,16 @@ TEST(ScannerCard, AListTakesItsTimeAndLeavesTheMirrorsAtItsLastJump)
     EXPECT_THAT(scannercard_takeErrors(), testing::IsEmpty());
 }
 
+TEST(ScannerCard, AShotBeyondTheMirrorsReachFallsOnTheEdgeOfTheField)
+{
+    scannercard_mount(3, [] { return SScannerPlace { 1000000, 0 }; });
+    writeList(3, 1, { { 1500000, -500000, 1 }, { 0, 600000, 1 } });
+    n_execute_list(3, 1);
+    ASSERT_TRUE(eventually([] { return !isRunning(3); }));
+    EXPECT_THAT(scannercard_takeShots(3),
+                testing::ElementsAre(testing::FieldsAre(1500000, -500000, 1), testing::FieldsAre(475712, 524288, 1)));
+}
+
 TEST(ScannerCard, RecordsWhatItIsAskedWrongly)
 {
     n_execute_list(1, 2);

@@ -1,6 +1,7 @@
 // A card has no thread: whenever somebody asks, it first catches up with the clock.
 #include "z7tScannerCard.h"
 
+#include <algorithm>
 #include <chrono>
 #include <deque>
 #include <mutex>
@@ -33,6 +34,7 @@ struct SCard {
     Clock::time_point reached; // when the command at that position began
     i32 x = 0, y = 0;          // of the mirrors
     i32 encoders[2] = {};
+    std::function<SScannerPlace()> stage;
     std::deque<SScannerShot> shots;
 
     SList* list(u32 number) { return number == 1 || number == 2 ? &lists[number - 1] : nullptr; }
@@ -51,6 +53,11 @@ SDriver& driver()
     return instance;
 }
 
+i32 withinReach(i32 place, i64 stage)
+{
+    return i32(std::clamp<i64>(place, stage - cScannerReach, stage + cScannerReach));
+}
+
 void perform(SCard& card, const SCommand& command)
 {
     if (command.kind == SCommand::eJump) {
@@ -59,7 +66,8 @@ void perform(SCard& card, const SCommand& command)
     } else if (command.kind == SCommand::eLaser) {
         if (card.shots.size() == cShotsKept)
             card.shots.pop_front();
-        card.shots.push_back({ card.x, card.y, command.period });
+        const SScannerPlace stage = card.stage ? card.stage() : SScannerPlace { card.x, card.y };
+        card.shots.push_back({ withinReach(card.x, stage.x), withinReach(card.y, stage.y), command.period });
     }
 }
 
@@ -218,6 +226,14 @@ std::vector<SScannerShot> scannercard_takeShots(u32 number)
         return nullptr;
     });
     return shots;
+}
+
+void scannercard_mount(u32 number, std::function<SScannerPlace()> stage)
+{
+    withCard(__func__, number, [&](SCard& card) {
+        card.stage = std::move(stage);
+        return nullptr;
+    });
 }
 
 std::vector<std::string> scannercard_takeErrors()

@@ -12,6 +12,22 @@ constexpr double cHour = 3.6e9; // µs
 class Production : public WithProduction<Connected>
 {
 protected:
+    Production()
+    {
+        EXPECT_EQ(PQ2_enableVoltage(3, 1) | PQ2_doHoming(3), PQ2_OK);
+        peer.takeCommands();
+    }
+
+    // Ends with two holes fired, and the list of the third waiting for Y, which has to come to 50.
+    void startWithObstacleAt(i32 y)
+    {
+        loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 74, 11 } });
+        peer.obstacle = y;
+        PQ2_doProgramCommand(PQ2_START);
+        ASSERT_TRUE(eventually(
+            [&] { return pq2Data().heads[0].holeCounter == 3 && pq2Data().images.get().status.DRV[1].s_actual == y; }));
+    }
+
     // Ends in a list that runs for an hour, with the stage on its way.
     void startEndlessProduction()
     {
@@ -53,6 +69,42 @@ TEST_F(Production, TheStageGoesUpOneStripeAndDownTheNextAndNeverPastTheProduct)
 
 TEST_F(Production, AListWaitsUntilTheStageIsNear)
 {
+    startWithObstacleAt(499000);
+    letCyclesPass(100);
+    EXPECT_EQ(takeShots().size(), 2u);
+    peer.obstacle = NTypes::I32_MAX;
+    EXPECT_THAT(waitForEnd(), ElementsAre(0));
+    EXPECT_EQ(takeShots().size(), 1u);
+}
+
+TEST_F(Production, AListGivesUpWhenYHasStoodStillFor35Seconds)
+{
+    startWithObstacleAt(400000);
+    letCyclesPass(2000); // these don't count: Y moves once more
+    const auto lastMove = std::chrono::steady_clock::now();
+    peer.obstacle = 488000;
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_GE(std::chrono::steady_clock::now() - lastMove, std::chrono::seconds(35));
+    EXPECT_EQ(takeShots().size(), 2u);
+}
+
+TEST_F(Production, AnAbortEndsTheWaitsForY)
+{
+    startWithObstacleAt(488000);
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_ABORT), PQ2_OK);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+    EXPECT_EQ(takeShots().size(), 2u);
+
+    ASSERT_EQ(PQ2_startPositioning(1, 60, 0), PQ2_OK); // the next start waits for this
+    ASSERT_TRUE(eventually([] { return PQ2_isInPosition(2) != PQ2_OK; }));
+    PQ2_doProgramCommand(PQ2_START);
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_ABORT), PQ2_OK);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+    EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, EachSingleStepFiresOneHoleFromWhereTheStageWasSent)
+{
     const Shots shots = loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 50, 11 } });
     mHost.pauseAtStripe = 0;
     pq2Data().singleStep = true;
@@ -62,15 +114,47 @@ TEST_F(Production, AListWaitsUntilTheStageIsNear)
     ASSERT_TRUE(eventually([] { return pq2Data().heads[0].holeCounter == 1; }) && reaches(PQ2_PAUSED));
     EXPECT_THAT(takeShots(), ElementsAre(shots[0]));
 
-    peer.hanging = true; // at y = 25
+    ASSERT_EQ(PQ2_goVector(0, 1, 190, 0), PQ2_OK);
+    peer.takeCommands();
     pq2Data().singleStep = false;
     PQ2_doProgramCommand(PQ2_RESUME);
-    ASSERT_TRUE(eventually([] { return pq2Data().heads[0].holeCounter == 3; }));
-    letCyclesPass(100);
-    EXPECT_THAT(takeShots(), ElementsAre(shots[1]));
-    peer.hanging = false;
     EXPECT_THAT(waitForEnd(), ElementsAre(0));
-    EXPECT_THAT(takeShots(), ElementsAre(shots[2]));
+    EXPECT_THAT(takeShots(), ElementsAre(shots[1], shots[2]));
+    EXPECT_THAT(peer.takeCommands(), testing::Contains(StagePeer::Command { 0, eCMD_doVector, 1, 260000, 250000 }));
+}
+
+TEST_F(Production, NoListStartsOnAStageThatIsOffOrUnhomedOrElsewhere)
+{
+    const std::pair<const char*, int (*)()> mishaps[] = {
+        { "X is switched off", [] { return PQ2_enableVoltage(1, 0); } },
+        { "X is moved", [] { return PQ2_goPosition(0, 190); } },
+        { "Y is steered back", [] { return PQ2_startPositioningJL(1, 0, 10); } },
+    };
+    for (const auto& [what, happen] : mishaps) {
+        SCOPED_TRACE(what);
+        ASSERT_EQ(PQ2_enableVoltage(3, 1), PQ2_OK);
+        pq2Data().heads[0].holeCounter = 0;
+        startWithObstacleAt(400000);
+        EXPECT_EQ(happen(), PQ2_OK);
+        ASSERT_TRUE(eventually([&] { return !mHost.ends.get().empty(); }));
+        EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+        EXPECT_EQ(takeShots().size(), 2u);
+    }
+
+    peer.obstacle = NTypes::I32_MAX;
+    peer.restart();
+    ASSERT_TRUE(eventually([] { return PQ2_isCalibrated(3) == PQ2_NOT_CALIBRATED; }));
+    peer.parametrised = true;
+    ASSERT_EQ(PQ2_enableVoltage(3, 1), PQ2_OK);
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, AStageThatIsBusyWithTheHostsCommandEndsItWithAReason)
+{
+    loadHoles({ { 1, 1, 11 } });
+    ASSERT_EQ(PQ2_startPositioningJL(0, 5, 10), PQ2_OK);
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
 }
 
 TEST_F(Production, TheHostsDecisionCountsAndNotThePendingCommand)
@@ -146,15 +230,7 @@ TEST_F(Production, AFaultOfADriveEndsEveryWait)
 
 TEST_F(Production, AStageThatTheHostHasStoppedIsNotWaitedFor)
 {
-    loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 74, 11 } });
-    pq2Data().singleStep = true;
-    PQ2_doProgramCommand(PQ2_START);
-    ASSERT_TRUE(reaches(PQ2_PAUSED));
-
-    peer.hanging = true; // at y = 25
-    pq2Data().singleStep = false;
-    PQ2_doProgramCommand(PQ2_RESUME);
-    ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(2) == 2; }));
+    startWithObstacleAt(400000);
     EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK);
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
 }

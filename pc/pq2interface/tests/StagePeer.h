@@ -87,7 +87,8 @@ public:
         dead = false;
     }
 
-    std::atomic<bool> hanging { false }; // nothing moves, and commands end only when they are cancelled
+    std::atomic<bool> hanging { false };           // nothing moves, and commands end only when they are cancelled
+    std::atomic<i32> obstacle { NTypes::I32_MAX }; // drive 1 doesn't get beyond it, and shows no fault
     std::atomic<bool> dead { false };
     std::atomic<bool> parametrised { true };
     std::atomic<u32> cycles { 0 };
@@ -131,6 +132,8 @@ private:
             axis.target = status.s_actual;
         if (!hanging && !axis.fault)
             status.s_actual += std::clamp(axis.target - status.s_actual, -step, step);
+        if (drive == 1)
+            status.s_actual = std::min(+status.s_actual, obstacle.load());
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));
@@ -157,6 +160,8 @@ private:
             mAxes[record.Parameter_0].target = record.Parameter_2;
         if (record.Command == eCMD_FaultReset)
             axis.fault = 0;
+        if (record.Command == eCMD_doPowerOff)
+            axis.flags &= ~eFLG_On;
         axis.flags |= record.Command == eCMD_doPowerOn ? eFLG_On : record.Command == eCMD_doHoming ? eFLG_Cal : 0;
     }
 

@@ -7,9 +7,13 @@
 //       |  | .|. |. v  |
 //       |  +-----+-----+
 //       '------------------> x
+//
+// The host can move or switch off the stage at any time. In a tool change and in a pause it may: afterwards the stage
+// is sent back. While there are lists it must keep its course, or the production ends.
 #include "CProcess.h"
 
 #include "CProduct.h"
+#include "Commands.h"
 #include "Fill.h"
 #include "errorcodes.h"
 
@@ -24,9 +28,11 @@ constexpr u16 cHead = 0;
 
 constexpr double cHalfStripe = cStripeWidth / 2;
 constexpr double cTolerance = 0.01; // mm
+constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
+constexpr auto cLongestStandstill = 35s;
 
 // A missing callback answers 0.
 template<typename... Parameters, typename... Arguments>
@@ -73,8 +79,6 @@ int CProcess::process()
             result = waitForStage();
             if (result == 0)
                 result = goToTarget();
-            if (result != 0 && result != PQ2_STAGE_FAULT)
-                return result;
             if (result == 0)
                 result = drillStripe();
         }
@@ -116,6 +120,39 @@ int CProcess::checkDriveFault(u16 drives)
     return faulty ? stageFault(images.status.DRV[drivesIn(faulty).last()].Error) : 0;
 }
 
+// In a stripe, unless it is paused.
+int CProcess::checkStage()
+{
+    if (const int fault = checkDriveFault(cStage))
+        return fault;
+    const SImages images = pq2Data().images.get();
+    if (const int reason = checkOnAndHomed(images, cStage))
+        return stageFault(reason);
+    return listsHaveRunOut() || isOnCourse(images) ? 0 : stageFault(PQ2_NOT_IN_POSITION);
+}
+
+// Where it was sent; or Y on its way there, from where it let the last list start.
+bool CProcess::isOnCourse(const SImages& images) const
+{
+    const double from = mPositioning ? mExecutedListEnd - mDirection * cHalfStripe : mCommandedY;
+    const double y = images.position(cY);
+    return std::abs(images.position(cX) - mTargetX) <= cOffCourse && ahead(from, y) <= cOffCourse
+           && ahead(y, mCommandedY) <= cOffCourse;
+}
+
+// For each pass of a wait for Y. An abort is put to the host at once, although a list may be left.
+int CProcess::keepWaitingForY()
+{
+    if (mEngine.pendingCommand() == PQ2_ABORT)
+        return takeBreak();
+    const double y = pq2Data().images.get().position(cY);
+    if (std::abs(y - mLastY) > cTolerance) {
+        mLastY = y;
+        mPatience.setRemainingTime(cLongestStandstill);
+    }
+    return mPatience.hasExpired() ? stageFault(PQ2_TIME_OUT) : 0;
+}
+
 int CProcess::waitForCard()
 {
     for (; !mLists.isScannerIdle(); mEngine.rest(cPollPause)) {
@@ -128,15 +165,21 @@ int CProcess::waitForCard()
 // While Y rests in position, an old error of X is no obstacle: the vector clears it.
 int CProcess::waitForStage()
 {
-    for (;; mEngine.rest(cPollPause)) {
-        const bool inPosition = pq2Data().images.get().with(eFLG_S_Arc) & setOf(cY);
-        const int fault = checkDriveFault(inPosition ? setOf(cY) : cStage);
-        if (fault || inPosition)
+    for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
+        const SImages images = pq2Data().images.get();
+        const bool inPosition = images.with(eFLG_S_Arc) & setOf(cY);
+        if (const int fault = checkDriveFault(inPosition ? setOf(cY) : cStage))
             return fault;
+        if (const int reason = checkOnAndHomed(images, cStage))
+            return stageFault(reason);
+        if (inPosition)
+            return 0;
+        if (const int end = keepWaitingForY())
+            return end;
     }
 }
 
-// A production that has lost its connection, or its host, couldn't cancel the positioning of Y.
+// The positioning of Y outlasts a pause, and a production that has lost its connection or its host.
 void CProcess::endLeftOverPositioning()
 {
     const SImages images = pq2Data().images.get();
@@ -148,9 +191,10 @@ int CProcess::goToTarget()
 {
     mPositioning = false;
     const int failure = PQ2_goVector(cX, cY, mTargetX, mCommandedY);
+    mPatience.setRemainingTime(cLongestStandstill);
     if (const int fault = checkDriveFault(cStage))
         return fault;
-    return asStageFaultIfLost(mStageResult = failure);
+    return failure ? stageFault(failure) : 0;
 }
 
 // --- A stripe ---
@@ -176,7 +220,7 @@ int CProcess::drillStripe()
     showMessage(eInformation, fill("processing stripe %1 ...", mHead.stripeIndex.load()));
 
     for (;;) {
-        if (const int fault = checkDriveFault(cStage))
+        if (const int fault = checkStage())
             return fault;
         if (isStripeDone())
             return 0;
@@ -191,7 +235,7 @@ int CProcess::drillStripe()
         if (const int decision = doUserBreak())
             return decision;
         if (mRemaining == remaining)
-            mEngine.rest(mEngine.programState() == PQ2_PAUSED ? cPollPause : cLoopPause);
+            mEngine.rest(cLoopPause);
     }
 }
 
@@ -281,14 +325,19 @@ int CProcess::doExecuteList()
         mListIdle = false;
         return 0;
     }
-    if (!mListClosed) {
-        mListIdle = true;
-        return 0;
-    }
     const SImages images = pq2Data().images.get();
-    if (ahead(mListEnd, images.status.DRV[cY].s_actual / cUnitsPerMm) > cHalfStripe + cTolerance) {
+    const bool isDue = mListClosed && ahead(mListEnd, images.position(cY)) <= cHalfStripe + cTolerance;
+    if (isDue || !mListIdle) { // the images may be a cycle old: too old to start a list, or to count the last as good
+        const int failure = onConnection(&CPQ2_CyclicThread::exchangeImages);
+        if (const int fault = failure ? stageFault(failure) : checkStage())
+            return fault;
+    }
+    mListIdle = true;
+    if (!mListClosed)
+        return 0;
+    if (!isDue) {
         const bool willNeverCome = mPositioning && !(images.busy() & setOf(cY)); // somebody else has cancelled it
-        return willNeverCome ? stageFault(eERR_CommandCanceled) : 0;
+        return willNeverCome ? stageFault(eERR_CommandCanceled) : keepWaitingForY();
     }
     mLists.execute();
     mListClosed = mListIdle = false;
@@ -310,6 +359,7 @@ int CProcess::doCnc()
         print("\ndoCnc(). backward. PQ2_startPositioningJL: %lf, result: %d", mTargetY, 0);
     mCommandedY = mTargetY;
     mPositioning = true;
+    mPatience.setRemainingTime(cLongestStandstill);
     const int result = PQ2_startPositioningJL(cY, mTargetY, pq2Data().configuration.get().V_FLY);
     return result ? stageFault(result) : 0;
 }
@@ -324,9 +374,21 @@ int CProcess::doUserBreak()
             print("\ndoUserBreak(). new command: %d", command);
         return 0;
     }
-    if (!listsHaveRunOut())
-        return 0;
-    const int decision = mEngine.askForDecision();
-    mUserBreak = decision != PQ2_RESUME;
-    return mUserBreak ? decision : 0;
+    return listsHaveRunOut() ? takeBreak() : 0;
+}
+
+// Until the host decides. The card is idle.
+int CProcess::takeBreak()
+{
+    int decision = 0;
+    while ((decision = mEngine.askForDecision()) == 0) {
+        mEngine.rest(cPollPause);
+        if (const int fault = checkDriveFault(cStage))
+            return fault;
+    }
+    if (decision != PQ2_RESUME)
+        return decision;
+    mUserBreak = false;
+    endLeftOverPositioning();
+    return goToTarget();
 }

@@ -4,19 +4,22 @@
 #include "CPQ2_Data.h"
 #include "CScannerLists.h"
 
+#include <QDeadlineTimer>
+
 class CProcess
 {
 public:
     explicit CProcess(CProduct& engine);
 
-    // 0 also after most failures, which the end callback hears of; 5 for a rewind; 4 when the host refused the start;
-    // or why the stage couldn't be sent to a stripe.
+    // 0 also after failures, which the end callback hears of; 5 for a rewind; 4 when the host refused the start.
     int process();
 
 private:
     // All that answer an int answer 0, or why the production must end.
     int waitForCard();
     int waitForStage();
+    int keepWaitingForY();
+    int takeBreak();
     void beginStripe(const Holes& holes, bool backward);
     void endLeftOverPositioning();
     int goToTarget();
@@ -31,7 +34,9 @@ private:
     int doCnc();
     int doUserBreak();
     int checkDriveFault(u16 drives);
+    int checkStage();
 
+    bool isOnCourse(const SImages& images) const;
     void closeAtWindow();
     bool listsHaveRunOut() const { return mListIdle && !mListClosed; }
     bool isStripeDone() const { return mRemaining == 0 && !mToolChange && listsHaveRunOut() && !mUserBreak; }
@@ -56,13 +61,15 @@ private:
     double mCommandedY = 0;    // where the stage was really sent last
     bool mPositioning = false; // by a positioning of Y, and not by a vector
     int mStageResult = 0;      // the message number behind a stage fault
+    double mLastY = 0;         // where a wait has seen it last
+    QDeadlineTimer mPatience;  // begins anew whenever Y is sent somewhere, or moves
 
     // The lists
     double mWindow = 0;          // the open list takes holes before this y
     double mListEnd = 0;         // how far the open list reaches
     double mExecutedListEnd = 0; // and the one that was started last
     bool mListClosed = false;    // the open list is full, and waits for its time
-    bool mListIdle = false;      // the card was seen idle with no list waiting
+    bool mListIdle = true;       // the card was seen idle since the last list started
 
     bool mToolChange = false; // the next hole needs mRequestedTool
     int mRequestedTool = 0;

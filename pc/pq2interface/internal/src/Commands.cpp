@@ -136,6 +136,13 @@ int admit(u16 drive, const SCommand& command, int whenBusy)
     return command.fits() ? PQ2_OK : PQ2_WRONG_VALUE;
 }
 
+int checkOnAndHomed(const SImages& now, u16 drives)
+{
+    if (drives & ~now.with(eFLG_On))
+        return PQ2_POWER_STAGE_OFF;
+    return drives & ~now.with(eFLG_Cal) ? PQ2_NOT_CALIBRATED : PQ2_OK;
+}
+
 // --- Starting and cancelling ---
 
 int startCommand(u16 drives, const SCommand& command)

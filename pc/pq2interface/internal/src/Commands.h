@@ -30,6 +30,9 @@ int checkDrives(u16 drives);
 // The same, and then: is the drive free (else `whenBusy`), and does the command fit?
 int admit(u16 drive, const SCommand& command, int whenBusy = PQ2_PENDING);
 
+// 0, or why one of the drives can't be sent anywhere.
+int checkOnAndHomed(const SImages& now, u16 drives);
+
 int startCommand(u16 drives, const SCommand& command);
 
 int waitForAcknowledgement(u16 drives);

@@ -28,6 +28,8 @@ struct SImages {
     NLxc40::tsPDO_SPT command;
     NLxc40::tsPDO_ACT status;
 
+    double position(u16 drive) const { return status.DRV[drive].s_actual / cUnitsPerMm; } // mm
+
     // The set of drives whose command isn't acknowledged yet.
     u16 busy() const
     {

@@ -69,12 +69,14 @@ int PQ2_setJerkScale(uint16_t percent);                                /* the sa
 /* In mm/s² per cycle of 500 µs, at the controller's default J_FACTOR: 400 gives 800,000 mm/s³. At least 0.1; waits. */
 int PQ2_setJerk(uint16_t drive, double jerk);
 
-int PQ2_goPosition(uint16_t drive, double position);                        /* 0 in position, or the drive's error */
+int PQ2_goPosition(uint16_t drive, double position);                        /* 0: there or cancelled; or its error */
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
-/* Jerk-limited positioning runs until it is cancelled: the first waits for that, the second steers it while it runs. */
+/* Jerk-limited positioning runs until it is cancelled. The first waits for that, and answers 0 or the error that has
+ * refused or ended the move; the second steers it while it runs. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
-/* Two drives on a straight line. The first returns as PQ2_goPosition does, the others at once. */
+/* Two drives on a straight line. The first answers 0 when both are at their targets, else the error of `drive`,
+ * PQ2_POWER_STAGE_OFF, PQ2_NOT_CALIBRATED or PQ2_NOT_IN_POSITION; the others return at once. */
 int PQ2_goVector(uint16_t drive, uint16_t second, double position, double position2);
 int PQ2_startVector(uint16_t drive, uint16_t second, double position, double position2);
 int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double position2, double velocity);

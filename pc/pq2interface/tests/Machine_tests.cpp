@@ -2,6 +2,7 @@
 #include "ProductionTest.h"
 #include "RunningMachine.h"
 
+#include <future>
 #include <random>
 
 using testing::ElementsAre;
@@ -82,6 +83,42 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
     EXPECT_EQ(sorted(takeShots()), all);
     EXPECT_EQ(RunningMachine::jumps(), 0u);
+}
+
+TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
+{
+    loadHoles({ { 1, 1, 11 } });
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT)); // the drives were never on
+    EXPECT_EQ(PQ2_goVector(0, 1, 10, 80), 324);
+    EXPECT_EQ(PQ2_goPositionJL(1, 10, 10), 324);
+
+    ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK);
+    EXPECT_EQ(PQ2_goPositionJL(1, 5000, 10), 339);
+    EXPECT_EQ(PQ2_goVector(0, 1, 1, 1), PQ2_OK); // although Y still shows that error
+    board_drive(2).isBlocked = 1;
+    EXPECT_EQ(PQ2_goVector(0, 1, 1, 1.05), PQ2_OK); // Y stays within its position window
+    board_drive(2).isBlocked = 0;
+
+    const std::pair<const char*, int (*)()> mishaps[] = {
+        { "switched off", [] { return PQ2_enableVoltage(2, 0); } },
+        { "cancelled", [] { return PQ2_cancelCommand(1); } },
+        { "sent elsewhere", [] { return PQ2_startPositioningJL(1, 0, 10); } }, // the controller may refuse that
+    };
+    for (const auto& [what, happen] : mishaps) {
+        SCOPED_TRACE(what);
+        ASSERT_EQ(PQ2_cancelCommand(cStage), PQ2_OK);
+        ASSERT_EQ(PQ2_resetFault(cStage), PQ2_OK);
+        ASSERT_EQ(PQ2_enableVoltage(cStage, 1), PQ2_OK);
+        ASSERT_EQ(PQ2_setTargetVelocity(0, 15), PQ2_OK);
+        const double start = pq2Data().actualPosition(1);
+        auto vector = std::async(std::launch::async, PQ2_goVector, 0, 1, 20.0, 80.0);
+        ASSERT_TRUE(eventually([&] { return pq2Data().actualPosition(1) > start + 1; }));
+        EXPECT_EQ(happen(), PQ2_OK);
+        const int result = vector.get();
+        const double trueY = (board_drive(2).position - board_drive(2).firstZeroPulse) / cUnitsPerMm;
+        EXPECT_EQ(result == PQ2_OK, std::abs(trueY - 80) <= 0.1) << result << " at " << trueY;
+        EXPECT_NE(result, PQ2_TIME_OUT);
+    }
 }
 
 TEST_F(WholeMachine, ComesBackAfterEveryKindOfRestartAndNoOldCommandRuns)

@@ -14,6 +14,8 @@ constexpr double cMinAcceleration = 1000;
 constexpr double cMinJerk = 1000;
 constexpr u16 cMinScale = 10, cMaxScale = 120; // percent
 
+constexpr u32 cPositionWindow = 0x0D55; // an object of a drive: a 32.32 number
+
 constexpr double cFocusObjects = 0x31013001; // the indices of the focus control's input and output
 constexpr double cFocusSubIndex = 1;
 
@@ -102,11 +104,28 @@ int startVector(u16 drive, u16 second, double position, double position2, double
 }
 
 // A move that the controller refuses or breaks off is acknowledged like any other; the commanded drive has the reason.
-// The other drive of a vector may still show an old error.
+// The other drive of a vector may still show an old error. One that is off, or busy anew, isn't waited for.
 int waitForArrival(u16 commanded, u16 drives)
 {
-    const int result = PQ2_waitPosition(drives);
+    if (const int error = PQ2_getError(commanded))
+        return error;
+    const SImages now = pq2Data().images.get();
+    const int result = PQ2_waitPosition(drives & now.with(eFLG_On) & ~now.busy());
     return result ? result : PQ2_getError(commanded);
+}
+
+// A drive that somebody has stopped on its way shows "in position" too, wherever that was.
+int checkPosition(u16 drive, double target)
+{
+    const SImages now = pq2Data().images.get();
+    const i64 distance = std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
+    i64 window = 0;
+    if (const int failure = distance ? PQ2_readObject(drive, cPositionWindow, 0, sizeof window, &window) : PQ2_OK)
+        return failure;
+    if (distance <= window >> 32)
+        return PQ2_OK;
+    const int reason = checkOnAndHomed(now, setOf(drive));
+    return reason ? reason : PQ2_NOT_IN_POSITION;
 }
 
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
@@ -214,7 +233,8 @@ int PQ2_startPositioning(uint16_t drive, double position, double velocity)
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
 {
     print("\nPQ2_goPositionJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    return runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) });
+    const int result = runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) });
+    return result ? result : PQ2_getError(drive);
 }
 
 // A busy drive is welcome: its running command follows the record.
@@ -234,8 +254,12 @@ int PQ2_goVector(uint16_t drive, uint16_t second, double position, double positi
 {
     if (const int failure = startVector(drive, second, position, position2, 0))
         return failure;
-    const int result = waitForAcknowledgement(setOf(drive));
-    return result ? result : waitForArrival(drive, setOf(drive) | setOf(second));
+    if (const int failure = waitForAcknowledgement(setOf(drive)))
+        return failure;
+    if (const int failure = waitForArrival(drive, setOf(drive) | setOf(second)))
+        return failure;
+    const int result = checkPosition(second, position2); // this one takes commands of its own meanwhile
+    return result ? result : checkPosition(drive, position);
 }
 
 int PQ2_startVector(uint16_t drive, uint16_t second, double position, double position2)

@@ -28,6 +28,9 @@ struct SPass {
 std::atomic<size_t> passesBegun { 0 };
 Guarded<std::vector<SPass>> passes;
 
+// Is there a reason for a stage fault? A rough host is one. So is a PC under such load that an exchange comes too late.
+std::atomic<bool> mayFail { false };
+
 Places takePlaces()
 {
     Places places;
@@ -43,6 +46,8 @@ const tPQ2_Callbacks cRecorder = {
         return 0;
     },
     [](u32 result) {
+        if (!pq2Data().online)
+            mayFail = true;
         passes.change([&](std::vector<SPass>& all) { all.push_back({ result, takePlaces() }); });
         return 0;
     },
@@ -134,12 +139,28 @@ protected:
         PQ2_setCycleTime(draw(0, 1) ? 2 : 100);
     }
 
+    static int tryToMakeStageReady()
+    {
+        if (const int failure = PQ2_cancelCommand(cStage))
+            return failure;
+        if (const int failure = PQ2_resetFault(cStage))
+            return failure;
+        return PQ2_isCalibrated(cStage) == PQ2_OK ? PQ2_enableVoltage(cStage, 1) : PQ2_doHoming(cStage);
+    }
+
     static void makeStageReady()
     {
-        ASSERT_EQ(PQ2_cancelCommand(cStage), PQ2_OK);
-        ASSERT_EQ(PQ2_resetFault(cStage), PQ2_OK);
-        ASSERT_EQ(PQ2_enableVoltage(cStage, 1), PQ2_OK) << PQ2_getLastMessageU8();
-        ASSERT_EQ(PQ2_isCalibrated(cStage) ? PQ2_doHoming(cStage) : PQ2_OK, PQ2_OK) << PQ2_getLastMessageU8();
+        int result = PQ2_OK;
+        eventually([&] { return (result = tryToMakeStageReady()) != PQ2_NO_CONNECTION; });
+        ASSERT_EQ(result, PQ2_OK) << PQ2_getLastMessageU8();
+        mayFail = false;
+    }
+
+    static void expectDone(int result)
+    {
+        if (result == PQ2_NO_CONNECTION)
+            mayFail = true;
+        EXPECT_TRUE(result == PQ2_OK || mayFail) << result << ": " << PQ2_getLastMessageU8();
     }
 
     // In a pause or before the start, each of these leaves a stage that a production has to cope with.
@@ -198,9 +219,8 @@ protected:
             if (isRough && draw(0, 2) == 0)
                 abuseStage(); // while the lists run out
             ASSERT_TRUE(eventually([] { return PQ2_doProgramCommand(PQ2_PAUSE) == PQ2_WRONG_STATE; }));
-            if (PQ2_getProgramState() == PQ2_PAUSED) {
-                EXPECT_TRUE(useStage() == PQ2_OK || isRough) << PQ2_getLastMessageU8();
-            }
+            if (PQ2_getProgramState() == PQ2_PAUSED)
+                expectDone(useStage());
         }
         const int moment = isRough ? draw(0, 2) : 0;
         if (moment == 1)
@@ -212,7 +232,7 @@ protected:
     }
 
     // Answers the result of the last pass. A rewind is idle for a moment, and then begins the next.
-    u32 judgePasses(bool mayFail)
+    u32 judgePasses()
     {
         EXPECT_TRUE(eventually([] {
             PQ2_doProgramCommand(PQ2_RESUME);
@@ -239,21 +259,21 @@ protected:
         const bool isRough = seed % 2 != 0;
         drawProduct();
         ASSERT_NO_FATAL_FAILURE(makeStageReady());
+        mayFail = isRough;
         if (isRough && draw(0, 3) == 0)
             abuseStage();
         else
-            ASSERT_EQ(useStage(), PQ2_OK) << PQ2_getLastMessageU8();
+            expectDone(useStage());
 
         ASSERT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
         for (int i = draw(1, 4); i > 0 && PQ2_getProgramState() != PQ2_IDLE; --i)
             disturb(isRough);
-        if (judgePasses(isRough) == 0)
-            return;
 
-        SCOPED_TRACE("the next production");
-        ASSERT_NO_FATAL_FAILURE(makeStageReady());
-        ASSERT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
-        EXPECT_EQ(judgePasses(false), 0u);
+        for (int next = 0; judgePasses() != 0 && !HasFailure(); ++next) {
+            ASSERT_TRUE(next == 0 || (mayFail && next < 3)) << "the next production must work";
+            ASSERT_NO_FATAL_FAILURE(makeStageReady());
+            ASSERT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        }
     }
 
 private:

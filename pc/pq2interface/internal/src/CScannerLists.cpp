@@ -1,10 +1,8 @@
 #include "CScannerLists.h"
 
 #include "CPQ2_Data.h"
+#include "saturated.h"
 #include "z7tScannerCard.h"
-
-#include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -13,19 +11,11 @@ constexpr double cListTimeUnit = 10; // µs
 
 u32 openList = 2; // alternates from one production to the next, too
 
-// Cuts towards zero; a value that is no number is 0.
-template<typename Whole>
-Whole limited(double value)
-{
-    using Limits = std::numeric_limits<Whole>;
-    return std::isnan(value) ? 0 : Whole(std::clamp<double>(value, Limits::min(), Limits::max()));
-}
-
 } // namespace
 
 u32 listPulseTime(double microseconds)
 {
-    return limited<u32>(microseconds / cListTimeUnit);
+    return saturated<u32>(microseconds / cListTimeUnit);
 }
 
 CScannerLists::CScannerLists(const SConfiguration& configuration)
@@ -55,7 +45,7 @@ void CScannerLists::addHole(const SHole& hole, u32 pulseTime)
 {
     if (!mHasCard)
         return;
-    n_jump_abs(cCard, limited<i32>(mScale * hole.x), limited<i32>(mScale * hole.y));
+    n_jump_abs(cCard, saturated<i32>(mScale * hole.x), saturated<i32>(mScale * hole.y));
     n_laser_on_list(cCard, pulseTime);
 }
 

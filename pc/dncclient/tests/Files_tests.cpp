@@ -174,6 +174,7 @@ TEST_F(Files, ComeWholeOrNotAtAllWhenTheConnectionBreaks)
     } cases[] = {
         { "overtaken", true, E_NONE, 0 },
         { "aborted", true, E_CLIENT_NOT_IMPL, 0 },
+        { "reset", true, E_CLIENT_NOT_IMPL, 0 },
         { "cut-once", true, E_NONE, 1 },
         { "closing-once", true, E_NONE, 1 },
         { "cut", true, E_CLIENT_NOT_CONNECTED, 1 },
@@ -200,6 +201,26 @@ TEST_F(Files, AreListedOnceWhenTheListingHadToBeRepeated)
     EXPECT_EQ(client->listDirBlocking(localhost, tmp, "tree/cut-once", patienceMs, entries), E_NONE);
     EXPECT_EQ(names(entries), "a:1");
     EXPECT_EQ(logins(), 2);
+}
+
+TEST_F(Files, AreNotListedAfterAResetOrALineWithoutEnd)
+{
+    const FtpServer server(faulty);
+    QList<QUrlInfo> entries;
+    for (const QString fault : { "unbroken", "reset" }) {
+        writeFile("/tmp/" + fault + "/a", "x");
+        EXPECT_EQ(client->listDirBlocking(localhost, tmp, fault, patienceMs, entries), E_CLIENT_NOT_IMPL) << fault;
+    }
+}
+
+TEST_F(Files, ComeOverANewConnectionAfterAReplyWithoutEnd)
+{
+    const FtpServer server(faulty);
+    for (const QString fault : { "endless-lines", "endless-line" }) {
+        writeFile("/tmp/" + fault, "x");
+        EXPECT_EQ(get(fault), E_NONE) << fault;
+        EXPECT_TRUE(soon([&] { return client->actConnectedHost().isNull(); })) << fault;
+    }
 }
 
 TEST_F(Files, ThatStallKeepOthersOutUntilTimeOutOrDisconnect)

@@ -3,16 +3,26 @@
 All commands are written to /tmp/commands. It greets in several lines, and names an address that isn't its own for data.
 """
 import os
+import socket
+import struct
 import time
 
 from pyftpdlib.authorizers import DummyAuthorizer
-from pyftpdlib.handlers import FTPHandler
+from pyftpdlib.handlers import DTPHandler, FTPHandler
 from pyftpdlib.servers import FTPServer
 
 failed = set()
 
 
+class DataHandler(DTPHandler):
+    def close(self):
+        if self.cmd_channel.fault == "reset" and not self._closed:
+            self.socket.setsockopt(socket.SOL_SOCKET, socket.SO_LINGER, struct.pack("ii", 1, 0))
+        super().close()
+
+
 class Handler(FTPHandler):
+    dtp_handler = DataHandler
     banner = "Welcome.\r\n230 only looks like the end\r\n" + "." * 80
     masquerade_address = "192.0.2.1"
     fault = ""
@@ -30,11 +40,13 @@ class Handler(FTPHandler):
 
     def ftp_LIST(self, path):
         self.choose_fault(path)
+        if self.fault == "unbroken":
+            return self.push_dtp_data(b"x" * 2_000_000, cmd="LIST")
         return super().ftp_LIST(path)
 
     def ftp_RETR(self, file):
         self.choose_fault(file)
-        if self.fault in ("cut", "closing", "aborted"):
+        if self.fault in ("cut", "closing", "aborted", "reset"):
             with open(file, "rb") as whole:
                 return self.push_dtp_data(whole.read(os.path.getsize(file) // 2), cmd="RETR")
         if self.fault != "stalled":
@@ -48,6 +60,9 @@ class Handler(FTPHandler):
             super().respond(resp, *more, **options)
         elif self.fault == "cut":
             self.close()
+        elif self.fault.startswith("endless"):
+            super().respond(resp)
+            self.push("200-" + ("on and on\r\n" if self.fault == "endless-lines" else "on and on, ") * 100_000)
         elif self.fault != "overtaken":
             super().respond({"closing": "421 Going down.", "aborted": "426 Aborted."}.get(self.fault, resp))
 

@@ -2,7 +2,8 @@
 
 namespace {
 constexpr int codeLength = 3;
-}
+constexpr qint64 longestReply = 1'000'000; // bytes
+} // namespace
 
 CControlConnection::CControlConnection(QObject* parent) : QTcpSocket(parent)
 {
@@ -13,6 +14,7 @@ void CControlConnection::connectAnew(const QString& host, quint16 port)
 {
     abort();
     mReply.clear();
+    mReplyBytes = 0;
     connectToHost(host, port);
 }
 
@@ -21,19 +23,31 @@ void CControlConnection::sendLine(const QString& line)
     write(line.toUtf8() + "\r\n");
 }
 
-// "230-" begins a reply of several lines, and only a line that begins with "230 " ends it.
 void CControlConnection::readReplies()
 {
     while (isOpen() && canReadLine()) {
-        QString line = QString::fromUtf8(readLine());
-        while (line.endsWith('\n') || line.endsWith('\r'))
-            line.chop(1);
-        if (line.isEmpty())
-            continue;
-        mReply += mReply.isEmpty() ? line : '\n' + line;
-        const QString code = mReply.left(codeLength);
-        const bool isOneLine = mReply.midRef(codeLength, 1) != QLatin1String("-");
-        if (isOneLine || line == code || line.startsWith(code + ' '))
-            emit reply(code.toInt(), std::exchange(mReply, {}));
+        const QByteArray line = readLine();
+        mReplyBytes += line.size();
+        if (mReplyBytes > longestReply)
+            break;
+        takeLine(QString::fromUtf8(line));
+    }
+    if (isOpen() && mReplyBytes + bytesAvailable() > longestReply)
+        emit endlessReply();
+}
+
+// "230-" begins a reply of several lines, and only a line that begins with "230 " ends it.
+void CControlConnection::takeLine(QString line)
+{
+    while (line.endsWith('\n') || line.endsWith('\r'))
+        line.chop(1);
+    if (line.isEmpty())
+        return;
+    mReply += mReply.isEmpty() ? line : '\n' + line;
+    const QString code = mReply.left(codeLength);
+    const bool isOneLine = mReply.midRef(codeLength, 1) != QLatin1String("-");
+    if (isOneLine || line == code || line.startsWith(code + ' ')) {
+        mReplyBytes = 0;
+        emit reply(code.toInt(), std::exchange(mReply, {}));
     }
 }

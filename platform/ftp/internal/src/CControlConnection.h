@@ -15,9 +15,12 @@ public:
 
 signals:
     void reply(int code, const QString& text); // whole, however many lines it has
+    void endlessReply();                       // the receiver ends the connection
 
 private:
     void readReplies();
+    void takeLine(QString line);
 
-    QString mReply; // the lines so far, with the code of the first
+    QString mReply;         // the lines so far, with the code of the first
+    qint64 mReplyBytes = 0; // as they came
 };

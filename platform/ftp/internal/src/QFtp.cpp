@@ -13,6 +13,7 @@ namespace {
 
 constexpr int needPassword = 331;
 constexpr int serviceClosing = 421;
+constexpr int longestListingLine = 1'000'000; // bytes
 
 bool isPreliminary(int code)
 {
@@ -40,7 +41,7 @@ struct QFtp::STransfer {
     ~STransfer()
     {
         data->disconnect();
-        data->abort();
+        data->close();
         data->deleteLater(); // it may be in the middle of a signal
     }
 
@@ -55,6 +56,8 @@ struct QFtp::STransfer {
 QFtp::QFtp(QObject* parent) : QObject(parent), mpControl(new CControlConnection(this))
 {
     connect(mpControl, &CControlConnection::reply, this, &QFtp::replyReceived);
+    connect(mpControl, &CControlConnection::endlessReply, this,
+            [this] { connectionLost(NotConnected, tr("A reply of the server has no end.")); });
     connect(mpControl, &QTcpSocket::hostFound, this, [this] { setState(Connecting); });
     connect(mpControl, &QTcpSocket::connected, this, [this] { setState(Connected); });
     connect(mpControl, &QTcpSocket::errorOccurred, this, [this](QAbstractSocket::SocketError error) {
@@ -304,7 +307,7 @@ void QFtp::requestTransfer(const QString& line)
 void QFtp::openDataConnection(quint16 port, const QString& line)
 {
     mOnReply = nullptr;
-    connect(mpTransfer->data, &QTcpSocket::connected, this, [=] {
+    connect(mpTransfer->data, &CDataConnection::connected, this, [=] {
         mpTransfer->isRequested = true;
         ask(line, [this](int code, const QString& text) { transferReplied(code, text); });
     });
@@ -321,6 +324,8 @@ void QFtp::transferReplied(int code, const QString& text)
     }
     if (!isSuccess(code) && (!mpTransfer->isAccepted || data.isUpload()))
         return fail(UnknownError, text); // no data are on their way to us
+    if (!mpTransfer->isAccepted && data.isUpload())
+        return fail(UnknownError, text); // done, it says, and has taken nothing
     mOnReply = nullptr;
     mpTransfer->lastCode = code;
     mpTransfer->lastReply = text;
@@ -349,6 +354,8 @@ void QFtp::takeListing(const QByteArray& bytes)
 {
     QByteArrayList lines = (mpTransfer->listing + bytes).split('\n');
     mpTransfer->listing = lines.takeLast();
+    if (mpTransfer->listing.size() > longestListingLine)
+        return connectionLost(UnknownError, tr("A line of the listing has no end."));
     for (QByteArray& line : lines) {
         if (line.endsWith('\r'))
             line.chop(1);

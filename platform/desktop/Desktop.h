@@ -16,4 +16,8 @@ Z7_EXPORT QString libraryDirectory(const void* member);
 // False in every thread but the one that runs main().
 Z7_EXPORT bool isMainThread();
 
+// For memory that is about to be filled. Each fresh page costs a fault, and in a virtual machine that is dearer than
+// the network that fills it. Only a hint; small ranges are left alone.
+Z7_EXPORT void preferLargePages(const void* begin, size_t size);
+
 } // namespace Desktop

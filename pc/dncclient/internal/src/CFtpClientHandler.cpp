@@ -1,6 +1,7 @@
 #include "CFtpClientHandler.h"
 
 #include "CPath.h"
+#include "Desktop.h"
 #include "FtpUsers.h"
 
 #include <QDataStream>
@@ -177,6 +178,7 @@ void CFtpClientHandler::stateChanged(int aState)
 void CFtpClientHandler::dataTransferProgress(qint64 done, qint64 total)
 {
     mTrace(traceFtpData, "dataTransferProgress(done = %1, total = %2)", done, total);
+    Desktop::preferLargePages(mDownload.data().constData(), size_t(mDownload.data().capacity()));
     if (mDownload.size() > largestDownload) {
         resetFtp();
         fail(E_CLIENT_NOT_IMPL, tr("The file is too large to be held in memory."));

@@ -4,6 +4,7 @@
 #include "z7Export.h"
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QMetaType>
 #include <QPointer>
 
@@ -19,10 +20,16 @@ public:
     const char* slot() const { return mSlot.constData(); }
     void* data() const { return mpData; }
 
+    // For a caller that waits only so long. After that its command isn't sent again: it has been told of a failure,
+    // and the command would undo what it does next.
+    void setPatience(QDeadlineTimer end) { mPatience = end; }
+    bool hasGivenUp() const { return mPatience.hasExpired(); }
+
 private:
     QPointer<QObject> mTarget;
     QByteArray mSlot;
     void* mpData = nullptr;
+    QDeadlineTimer mPatience { QDeadlineTimer::Forever };
 };
 
 Q_DECLARE_METATYPE(CClientCallback)

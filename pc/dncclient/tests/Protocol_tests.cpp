@@ -157,6 +157,15 @@ TEST_F(Protocol, DropsTheOutcomeOfABlockingCallThatGaveUp)
     EXPECT_EQ(value, "its own");
 }
 
+// It would overwrite what the caller has written since.
+TEST_F(Protocol, DoesNotRepeatAWriteWhoseCallerHasGivenUp)
+{
+    client = dncClient(300);
+    EXPECT_EQ(client->setArrayValueByIndexRaw({}, localhost, port, 1, 0, "old", 3, true, 50), E_CLIENT_TIMEOUT);
+    EXPECT_TRUE(soon([&] { return log.contains("Response is received"); })) << "the order never ends";
+    EXPECT_THAT(server.received(), testing::ElementsAre(1));
+}
+
 TEST_F(Protocol, EndsAReadThatGoesWrongWithWhatItHas)
 {
     CZor7DncRespError refusal;

@@ -148,6 +148,13 @@ void CClientUdpHandlerImpl::cmdTimeout(ICClientOrder* apEmitter)
 {
     ICClientOrder& order = *apEmitter;
     const u32 okCnt = order.udpCmd()->okCnt();
+    const bool wouldSendAgain = order.orderState() != ICClientOrder::E_WaitResp;
+    if (wouldSendAgain && order.callBack().hasGivenUp()) {
+        mTrace(traceRequests,
+               "CClientUdpHandler::cmdTimeout() : The caller of the Cmd with OkCnt = %1 has given up. I will quit.",
+               okCnt);
+        return end(order, E_CLIENT_TIMEOUT);
+    }
     switch (order.orderState()) {
     case ICClientOrder::E_WaitResp:
         mTrace(traceRequests,

@@ -13,8 +13,9 @@ EZor7Error CBlockingSync::execBlocking(const QHostAddress& aDestHost, quint16 aD
         mTrace(traceDebugRequests, "execBlocking() : Server %1:0x%2 : Sending %3 with %4 ms timeout.", aDestHost,
                SPortText { aDestPort }, apCmd, aExecTimeoutMs);
     }
-    const CClientCallback callback(this, "1blockingRespReceived(NZor7Comm::EZor7Error,CUdpDatagram*,void*)",
-                                   reinterpret_cast<void*>(mOutcome.beginCall()));
+    CClientCallback callback(this, "1blockingRespReceived(NZor7Comm::EZor7Error,CUdpDatagram*,void*)",
+                             reinterpret_cast<void*>(mOutcome.beginCall()));
+    callback.setPatience(QDeadlineTimer(qMax<qint64>(qint64(aExecTimeoutMs) + blockingMarginMs, 0), Qt::PreciseTimer));
     mThread.execNonBlocking(aDestHost, aDestPort, apCmd, callback, false, aIntegrityCheckRequired, aExecTimeoutMs);
 
     std::optional<SOutcome> outcome = mOutcome.await(aExecTimeoutMs, blockingMarginMs);

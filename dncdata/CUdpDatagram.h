@@ -69,6 +69,10 @@ public:
     u16 port() const { return mPort; }
     void setPort(u16 port) { mPort = port; }
 
+    // In a server: the address to which a command was sent. Null in all other datagrams.
+    QHostAddress askedHost() const { return mAskedHost; }
+    void setAskedHost(const QHostAddress& host) { mAskedHost = host; }
+
     QByteArray toLittleEndianBuffer() const;
 
     // Parses one received datagram. The caller owns the result. Null and exactly one text when the buffer isn't a whole
@@ -111,6 +115,7 @@ protected:
 
 private:
     QHostAddress mHost;
+    QHostAddress mAskedHost;
     u16 mPort = 0;
     u16 mReturnPort = 0;
     u32 mOkCnt = 0;

@@ -47,7 +47,8 @@ public:
     virtual void setRespAndSwitchToDone(CUdpDatagram* resp) = 0;
     virtual CUdpDatagram* getUdpRespAndSwitchToWaitAckn(int acknTimeoutMs) = 0;
 
-    virtual int respCnt() const = 0; // how often the response was taken for sending
+    virtual int respCnt() const = 0;            // how often the response was taken for sending
+    virtual QHostAddress askedHost() const = 0; // of the command; null without one
 
 signals:
     // The order stays as it is: whoever receives these decides.

@@ -2,8 +2,7 @@
 
 #include "CUdpDatagram.h"
 #include "Fill.h"
-
-#include <QNetworkDatagram>
+#include "UdpAnswer.h"
 
 #include <cstring>
 
@@ -59,7 +58,7 @@ void CKrt88UdpHandler::DatagramReceived()
         if (!datagram.isValid())
             break;
         count++;
-        handleDatagram(datagram.data(), CUdpDatagram::plainHost(datagram.senderAddress()), u16(datagram.senderPort()));
+        handleDatagram(datagram);
     } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
     if (count != 1) {
         logText(mpLogfile, eTraceDebugItems,
@@ -67,8 +66,11 @@ void CKrt88UdpHandler::DatagramReceived()
     }
 }
 
-void CKrt88UdpHandler::handleDatagram(const QByteArray& datagram, const QHostAddress& sender, u16 senderPort)
+void CKrt88UdpHandler::handleDatagram(const QNetworkDatagram& received)
 {
+    const QByteArray datagram = received.data();
+    const QHostAddress sender = CUdpDatagram::plainHost(received.senderAddress());
+    const u16 senderPort = u16(received.senderPort());
     const auto client = [&] { return fill("Client %1:0x%2 : ", sender.toString(), hex(senderPort, 4)); };
     const auto complain = [&](const QString& text) {
         logText(mpLogfile, "CKrt88UdpHandler::UdpDatagrammReceived()" + client() + text);
@@ -96,7 +98,7 @@ void CKrt88UdpHandler::handleDatagram(const QByteArray& datagram, const QHostAdd
         resp = handleDebugFktCmd(cmd);
     }
     if (resp)
-        sendUdpDatagram(sender, header.returnPort, *resp);
+        sendUdpDatagram(sender, header.returnPort, *resp, received.destinationAddress());
 }
 
 std::optional<SHandleResp> CKrt88UdpHandler::handleDebugFktCmd(const SHandleCmd& cmd)
@@ -119,12 +121,14 @@ std::optional<SHandleResp> CKrt88UdpHandler::handleDebugFktCmd(const SHandleCmd&
     }
 }
 
-void CKrt88UdpHandler::sendUdpDatagram(const QHostAddress& host, u16 port, const SHandleResp& resp)
+void CKrt88UdpHandler::sendUdpDatagram(const QHostAddress& host, u16 port, const SHandleResp& resp,
+                                       const QHostAddress& askedHost)
 {
     if (mTrace)
         mTrace->response(resp);
-    const qint64 size = resp.header.Cmd == eError ? sizeof resp.header : sizeof resp;
-    const qint64 written = mSocket.writeDatagram(reinterpret_cast<const char*>(&resp), size, host, port);
+    const int size = resp.header.Cmd == eError ? sizeof resp.header : sizeof resp;
+    const qint64 written =
+        writeAnswer(mSocket, QByteArray(reinterpret_cast<const char*>(&resp), size), askedHost, host, port);
     if (written != size) {
         logText(mpLogfile,
                 fill(tr("Host   %1:0x%2 : ERROR in mpSocket->writeDatagram() %3 bytes are written but %4 should "

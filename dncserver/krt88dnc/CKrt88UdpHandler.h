@@ -5,6 +5,7 @@
 #include "CKrt88CmdExecuter.h"
 #include "CKrt88Trace.h"
 
+#include <QNetworkDatagram>
 #include <QUdpSocket>
 
 #include <optional>
@@ -30,10 +31,11 @@ private slots:
     void SocketError(QAbstractSocket::SocketError socketError);
 
 private:
-    void handleDatagram(const QByteArray& datagram, const QHostAddress& sender, u16 senderPort);
+    void handleDatagram(const QNetworkDatagram& received);
     // Null: it gets no answer.
     std::optional<NKrt88Dnc::SHandleResp> handleDebugFktCmd(const NKrt88Dnc::SHandleCmd& cmd);
-    void sendUdpDatagram(const QHostAddress& host, u16 port, const NKrt88Dnc::SHandleResp& resp);
+    void sendUdpDatagram(const QHostAddress& host, u16 port, const NKrt88Dnc::SHandleResp& resp,
+                         const QHostAddress& askedHost);
 
     ICLogfile* const mpLogfile;
     CKrt88CmdExecuter mExecuter;

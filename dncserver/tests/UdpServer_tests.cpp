@@ -170,6 +170,30 @@ TEST_F(UdpServer, KeepsACommandInWorkWhenAClientAcknowledgesAResponseThatItNever
     EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
 }
 
+TEST_F(UdpServer, AnswersFromTheAddressThatWasAskedUnlessItWasABroadcast)
+{
+    config.acknTimeoutMs = 20;
+    config.maxRespRepeat = 1;
+    start();
+    UdpPeer late(objectServerPort, "127.0.0.2"), never(objectServerPort, "127.0.0.3"),
+        all(objectServerPort, "127.255.255.255");
+    const auto next = [](UdpPeer& peer) {
+        const std::string type = peer.receive().substr(0, 2);
+        return type + " from " + peer.sender();
+    };
+    late.send("09 00 00 00 01000000 03 00 0300");
+    all.send("09 00 00 00 01000000 03 00 0000");
+    EXPECT_EQ(next(all), "09 from 127.0.0.1");
+    for (const char* expected : { "06 from 127.0.0.2", "09 from 127.0.0.2", "09 from 127.0.0.2" })
+        EXPECT_EQ(next(late), expected);
+
+    for (const char* command :
+         { unanswered, unanswered, "09 00 00 00 02000000 03 00 0200", "09 00 00 00 03000000 03 00 0200" })
+        never.send(command);
+    EXPECT_EQ(next(never), "06 from 127.0.0.3");
+    EXPECT_EQ(next(never), "07 from 127.0.0.3");
+}
+
 TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
 {
     config.integrityCheckRequired = true;

@@ -19,13 +19,15 @@
 class UdpPeer
 {
 public:
-    explicit UdpPeer(u16 serverPort) : mServer(address(serverPort))
+    explicit UdpPeer(u16 serverPort, const char* serverHost = "127.0.0.1") : mServer(address(serverHost, serverPort))
     {
-        sockaddr_in own = address(0);
+        sockaddr_in own = address("127.0.0.1", 0);
         socklen_t size = sizeof own;
         EXPECT_EQ(::bind(mSocket, reinterpret_cast<const sockaddr*>(&own), size), 0);
         EXPECT_EQ(::getsockname(mSocket, reinterpret_cast<sockaddr*>(&own), &size), 0);
         mPort = ntohs(own.sin_port);
+        const int yes = 1;
+        EXPECT_EQ(::setsockopt(mSocket, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes), 0);
     }
     ~UdpPeer() { ::close(mSocket); }
     UdpPeer(const UdpPeer&) = delete;
@@ -55,9 +57,13 @@ public:
         if (::poll(&waiting, 1, timeoutMs) != 1)
             return {};
         QByteArray datagram(65536, Qt::Uninitialized);
-        datagram.resize(int(::recv(mSocket, datagram.data(), size_t(datagram.size()), 0)));
+        socklen_t size = sizeof mSender;
+        datagram.resize(int(::recvfrom(mSocket, datagram.data(), size_t(datagram.size()), 0,
+                                       reinterpret_cast<sockaddr*>(&mSender), &size)));
         return datagram;
     }
+
+    std::string sender() const { return ::inet_ntoa(mSender.sin_addr); } // of what was received last
 
     std::string ask(const char* hex)
     {
@@ -68,16 +74,17 @@ public:
     QByteArray port() const { return { reinterpret_cast<const char*>(&mPort), sizeof mPort }; }
 
 private:
-    static sockaddr_in address(u16 port)
+    static sockaddr_in address(const char* host, u16 port)
     {
         sockaddr_in result = {};
         result.sin_family = AF_INET;
         result.sin_port = htons(port);
-        result.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        result.sin_addr.s_addr = ::inet_addr(host);
         return result;
     }
 
     const int mSocket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     const sockaddr_in mServer;
+    sockaddr_in mSender = {};
     u16 mPort = 0;
 };

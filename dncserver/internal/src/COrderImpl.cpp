@@ -44,6 +44,11 @@ QHostAddress COrderImpl::hostAddr() const
     return mpCmd ? mpCmd->host() : QHostAddress();
 }
 
+QHostAddress COrderImpl::askedHost() const
+{
+    return mpCmd ? mpCmd->askedHost() : QHostAddress();
+}
+
 u16 COrderImpl::returnPort() const
 {
     return mpCmd ? mpCmd->returnPort() : u16(0);

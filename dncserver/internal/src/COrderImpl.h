@@ -17,6 +17,7 @@ public:
     void deleteAndSwitchToIdle() override;
 
     QHostAddress hostAddr() const override;
+    QHostAddress askedHost() const override;
     u16 returnPort() const override;
     int msgType() const override;
     u32 okCnt() const override;

@@ -4,6 +4,7 @@
 #include "ICLogfile.h"
 #include "ICOrderList.h"
 #include "NDncServer.h"
+#include "UdpAnswer.h"
 
 #include <algorithm>
 
@@ -21,11 +22,7 @@ ICUdpHandler* ICUdpHandler::createUdpHandler(const SUdpConfig& config, ICOrderLi
 }
 
 CUdpHandlerImpl::CUdpHandlerImpl(const SUdpConfig& config, ICOrderList* orders, ICLogfile* log)
-    : mConfig(config),
-      mpOrderList(orders),
-      mpLogfile(log),
-      mReceiveBuffer(largestDatagram, Qt::Uninitialized),
-      mTicksPerUs(CBenchmarkTimer::ticksPerUs())
+    : mConfig(config), mpOrderList(orders), mpLogfile(log), mTicksPerUs(CBenchmarkTimer::ticksPerUs())
 {
     logText(mpLogfile, QStringLiteral("CUdpHandlerImpl::constructor() : Benchmarkt Timer %1 Ticks per us.")
                            .arg(mTicksPerUs, 0, 'f', 6));
@@ -62,14 +59,11 @@ void CUdpHandlerImpl::DatagramReceived()
     // An empty datagram has to be read as well, or it stays pending for ever.
     do {
         mReceiveStopwatch.start();
-        QHostAddress sender;
-        u16 senderPort = 0;
-        const qint64 size = mSocket.readDatagram(mReceiveBuffer.data(), mReceiveBuffer.size(), &sender, &senderPort);
-        if (size < 0)
+        const QNetworkDatagram received = mSocket.receiveDatagram(largestDatagram);
+        if (!received.isValid())
             break;
         count++;
-        handleDatagram(QByteArray::fromRawData(mReceiveBuffer.constData(), int(size)), CUdpDatagram::plainHost(sender),
-                       senderPort);
+        handleDatagram(received);
     } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
     if (count != 1 && traces(mpLogfile, eTraceDebugItems)) {
         logText(mpLogfile,
@@ -77,17 +71,20 @@ void CUdpHandlerImpl::DatagramReceived()
     }
 }
 
-void CUdpHandlerImpl::handleDatagram(const QByteArray& buffer, const QHostAddress& sender, u16 senderPort)
+void CUdpHandlerImpl::handleDatagram(const QNetworkDatagram& received)
 {
+    const QHostAddress sender = CUdpDatagram::plainHost(received.senderAddress());
     QString error;
     std::unique_ptr<CUdpDatagram> datagram(
-        CUdpDatagram::createFromLittleEndianBuffer(buffer, error, mConfig.integrityCheckRequired));
+        CUdpDatagram::createFromLittleEndianBuffer(received.data(), error, mConfig.integrityCheckRequired));
     if (!datagram) {
-        logText(mpLogfile, tr("Host   %1 : Invalid UDP datagram received -> %2 ")
-                               .arg(mpLogfile ? mpLogfile->ipString(sender, senderPort) : QString(), error));
+        logText(mpLogfile,
+                tr("Host   %1 : Invalid UDP datagram received -> %2 ")
+                    .arg(mpLogfile ? mpLogfile->ipString(sender, u16(received.senderPort())) : QString(), error));
         return;
     }
     datagram->setHost(sender);
+    datagram->setAskedHost(received.destinationAddress());
     datagram->mStopwatch = mReceiveStopwatch;
 
     switch (datagram->msgType()) {
@@ -123,7 +120,7 @@ void CUdpHandlerImpl::handleCommand(CUdpDatagram* cmd, int execTimeoutMs)
             const QMutexLocker lock(&mStatMutex);
             mStatData.nacks++;
         }
-        sendCmdNack(id);
+        sendCmdNack(*cmd);
         delete cmd;
         return;
     }
@@ -147,29 +144,35 @@ void CUdpHandlerImpl::handleRespAckn(const COrderId& id)
 
 void CUdpHandlerImpl::sendCmdAckn(COrderId aId)
 {
-    sendAcknowledgement(mCmdAckn, aId);
+    sendAcknowledgement(mCmdAckn, aId, askedHostOf(aId));
 }
 
-void CUdpHandlerImpl::sendCmdNack(const COrderId& id)
+void CUdpHandlerImpl::sendCmdNack(const CUdpDatagram& cmd)
 {
-    sendAcknowledgement(mCmdNack, id);
+    sendAcknowledgement(mCmdNack, COrderId(cmd), cmd.askedHost());
 }
 
-void CUdpHandlerImpl::sendAcknowledgement(CUdpAcknMsg& message, const COrderId& id)
+void CUdpHandlerImpl::sendAcknowledgement(CUdpAcknMsg& message, const COrderId& id, const QHostAddress& askedHost)
 {
     message.setHost(id.mHost);
     message.setReturnPort(id.mPort);
     message.setOkCnt(id.mOkCnt);
     if (mConfig.integrityCheckRequired)
         message.setCheckSum(message.calcCheckSum());
-    sendUdpDatagram(&message);
+    sendUdpDatagram(&message, askedHost);
+}
+
+QHostAddress CUdpHandlerImpl::askedHostOf(const COrderId& id) const
+{
+    const ICOrder* const order = mpOrderList->order(id);
+    return order ? order->askedHost() : QHostAddress();
 }
 
 // Answers go to the port that the client names in the header, wherever it sent from.
-void CUdpHandlerImpl::sendUdpDatagram(CUdpDatagram* datagram)
+void CUdpHandlerImpl::sendUdpDatagram(CUdpDatagram* datagram, const QHostAddress& askedHost)
 {
     const QByteArray buffer = datagram->toLittleEndianBuffer();
-    const qint64 written = mSocket.writeDatagram(buffer, datagram->host(), datagram->returnPort());
+    const qint64 written = writeAnswer(mSocket, buffer, askedHost, datagram->host(), datagram->returnPort());
     if (written != buffer.size()) {
         logText(mpLogfile,
                 fill(tr("Host   %1 : ERROR in mpSocket->writeDatagram() %2 bytes are written but %3 should be. "
@@ -182,7 +185,7 @@ void CUdpHandlerImpl::sendUdpDatagram(CUdpDatagram* datagram)
 
 void CUdpHandlerImpl::sendResponse(CUdpDatagram* apResp)
 {
-    sendUdpDatagram(apResp);
+    sendUdpDatagram(apResp, askedHostOf(COrderId(*apResp)));
     if (apResp->mTicksToSent != 0.0)
         return; // a repeat
 
@@ -211,7 +214,7 @@ void CUdpHandlerImpl::countCycleTime(int cycleTimeUs)
 void CUdpHandlerImpl::ResponseAcknTimeout(ICOrder* apEmitter)
 {
     CUdpDatagram* const resp = apEmitter->getUdpRespAndSwitchToWaitAckn(mConfig.acknTimeoutMs);
-    sendUdpDatagram(resp);
+    sendUdpDatagram(resp, apEmitter->askedHost());
 
     const COrderId id(*resp);
     const int repeats = apEmitter->respCnt() - 1;

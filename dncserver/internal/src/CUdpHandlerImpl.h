@@ -7,6 +7,7 @@
 #include "ICUdpHandler.h"
 
 #include <QMutex>
+#include <QNetworkDatagram>
 #include <QUdpSocket>
 
 #include <array>
@@ -35,12 +36,13 @@ protected slots:
 
 private:
     void bind();
-    void handleDatagram(const QByteArray& buffer, const QHostAddress& sender, u16 senderPort);
+    void handleDatagram(const QNetworkDatagram& received);
     void handleCommand(CUdpDatagram* cmd, int execTimeoutMs);
     void handleRespAckn(const COrderId& id);
-    void sendAcknowledgement(CUdpAcknMsg& message, const COrderId& id);
-    void sendCmdNack(const COrderId& id);
-    void sendUdpDatagram(CUdpDatagram* datagram);
+    void sendAcknowledgement(CUdpAcknMsg& message, const COrderId& id, const QHostAddress& askedHost);
+    void sendCmdNack(const CUdpDatagram& cmd);
+    void sendUdpDatagram(CUdpDatagram* datagram, const QHostAddress& askedHost);
+    QHostAddress askedHostOf(const COrderId& id) const;
     void countCycleTime(int cycleTimeUs);
     void logClient(const COrderId& id, const QString& text) const; // "%1" in the text is the client
 
@@ -51,7 +53,6 @@ private:
     QUdpSocket mSocket;
     u16 mMyPort = 0;
     QString mPortError;
-    QByteArray mReceiveBuffer;
     CBenchmarkTimer mReceiveStopwatch;
     const double mTicksPerUs;
     CUdpAcknMsg mCmdAckn { CUdpDatagram::E_MSG_CMD_ACKN };

@@ -91,6 +91,16 @@ TEST_F(Markers, AreRefusedWhenTheyDoNotExist)
     EXPECT_TRUE(server->printed("Commands : total = 6,")) << "only DebugFkt of the right size counts";
 }
 
+TEST_F(Markers, ComeFromTheAddressThatWasAskedUnlessItWasABroadcast)
+{
+    for (const auto& [asked, answering] : { std::pair("127.0.0.2", "127.0.0.2"), { "127.255.255.255", "127.0.0.1" } }) {
+        UdpPeer peer(cncServerPort, asked);
+        peer.send("02 01 05 00  07 0c fa00 0000 0000000000000000 00000000");
+        EXPECT_EQ(peer.receiveRaw().size(), 22) << asked;
+        EXPECT_EQ(peer.sender(), answering);
+    }
+}
+
 TEST_F(Markers, AreTracedFromOneAfterEachSwitchingOn)
 {
     for (const int switchings : { 2, 3, 4 }) { // on, off and on; the first was at the start

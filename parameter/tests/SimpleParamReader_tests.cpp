@@ -199,3 +199,41 @@ TEST_F(SimpleReader, SeesTheValuesOfOtherReadersUnlessItIsSingle)
     EXPECT_FALSE(other->getParam(8, "big", "", value, 1, problems, 0, nullptr));
     EXPECT_FALSE(open(E_ACCESS_READ_ONLY, "/tmp/none")->containsDef("big"));
 }
+
+namespace {
+
+// Older than all that Qt and the library make at their first use.
+struct SHost {
+    ~SHost()
+    {
+        QString problems;
+        if (reader)
+            TReader(ICSimpleParamReader::create(Nz7eGlobal::E_PARAM_PARAMETERS, "A", E_ACCESS_FULL, nullptr, cVersion,
+                                                cVersion))
+                ->load(cValuePath, problems);
+    }
+    TReader reader;
+} host;
+
+using SimpleReaderDeathTest = SimpleReader;
+
+} // namespace
+
+TEST_F(SimpleReaderDeathTest, InAGlobalSavesWhenTheProgramEnds)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe"; // starts this program anew
+    const auto run = [&] {
+        open(E_ACCESS_READ_ONLY, cValuePath, ICSimpleParamReader::create);
+        host.reader = open(E_ACCESS_FULL, "/tmp/new");
+        int value = 0;
+        host.reader->getParam(8, "speed", "G", value, 42, problems, 0, nullptr);
+        std::exit(QDate::currentDate().toString(Qt::ISODate).isEmpty()); // as any host, it has used the calendar
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+    int value = 0;
+    EXPECT_TRUE(open(E_ACCESS_READ_ONLY, "/tmp/new")->getParam(8, "speed", value, problems)) << problems;
+    EXPECT_EQ(value, 42);
+    const TFile saved = single();
+    saved->loadParamFile("/tmp/new.7param", "", cVersion);
+    EXPECT_TRUE(saved->date().isValid());
+}

@@ -239,3 +239,20 @@ TEST(XmlSettings, BelongsToTheFileItWasSavedAs)
     settings.reset();
     EXPECT_EQ(valueOf(*openFile(), "", "Port", 0), 5);
 }
+
+namespace {
+std::unique_ptr<ICXmlSettings> settingsOfTheHost; // older than all that Qt makes at its first use
+}
+
+TEST(XmlSettingsDeathTest, InAGlobalAreSavedWhenTheProgramEnds)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe"; // starts this program anew
+    const auto host = [] {
+        writeFile(path, "<mistyped");
+        settingsOfTheHost = openFile();
+        settingsOfTheHost->setValue("Stage", "Name", QString("Maß"), false);
+        std::exit(QDate::currentDate().toString("yyyy").isEmpty()); // as any host, it has used the calendar
+    };
+    EXPECT_EXIT(host(), testing::ExitedWithCode(0), "unreadable-[0-9]{8}-[0-9]{6}");
+    EXPECT_EQ(valueOf(*openFile(), "Stage", "Name", QString()), "Maß");
+}

@@ -4,14 +4,10 @@
 
 using Nz7eGlobal::EParamFileType;
 
-const std::shared_ptr<CParameterFileImpl::TGroup>& CParameterFileImpl::groupOfProcess()
-{
-    static const auto group = std::make_shared<TGroup>();
-    return group;
-}
+const std::shared_ptr<CParameterFileImpl::TGroup> CParameterFileImpl::mcGroupOfProcess = std::make_shared<TGroup>();
 
 CParameterFileImpl::CParameterFileImpl(EParamFileType type, ICLogfile* log)
-    : CParameterFileImpl(groupOfProcess(), type, log)
+    : CParameterFileImpl(mcGroupOfProcess, type, log)
 {
 }
 

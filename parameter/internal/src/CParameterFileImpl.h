@@ -25,8 +25,9 @@ public:
 private:
     using TGroup = std::vector<const CParameterFileImpl*>; // the oldest first
 
-    static const std::shared_ptr<TGroup>& groupOfProcess();
     CParameterFileImpl(std::shared_ptr<TGroup> group, Nz7eGlobal::EParamFileType type, ICLogfile* log);
 
+    // Made when the library is loaded, so that it outlives the globals of a host.
+    static const std::shared_ptr<TGroup> mcGroupOfProcess;
     std::shared_ptr<TGroup> mGroup;
 };

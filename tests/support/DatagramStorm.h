@@ -26,6 +26,13 @@ public:
         return datagram;
     }
 
+    // With port 9 for the answer, where nobody listens: a port that is drawn may be the test's own.
+    QByteArray nextForNobody()
+    {
+        QByteArray datagram = next();
+        return datagram.size() < 2 ? datagram : datagram.replace(0, 2, "\x09\x00", 2);
+    }
+
 private:
     char anyByte()
     {

@@ -129,7 +129,7 @@ TEST_F(Markers, AreStillServedAfterAStorm)
                                "0900 09 01 05 00  07 0c fa00 ff00 0000000000000000 00000000" };
     server->signal(SIGINT);
     for (int i = 0; i < 100000; i++) {
-        sender.sendRaw(i % 100 == 0 ? accesses.next() : rubbish.next());
+        sender.sendRaw(i % 100 == 0 ? accesses.nextForNobody() : rubbish.nextForNobody());
         if (i % 50 == 0) { // in step with the server, so that its socket drops none
             ASSERT_EQ(ask("02 01 06 00"), "01 02 ff 00");
         }

@@ -250,9 +250,9 @@ TEST_F(Gateway, SurvivesAStormWhileTheControllerAnswersRubbishAndTheTraceIsSwitc
                     answer(slot, random() % 4 ? 0 : u32(random()), u8(random()));
     });
     for (int i = 0; i < 100000; i++) {
-        QByteArray datagram = datagrams.next();
+        QByteArray datagram = datagrams.nextForNobody();
         if (datagram.size() > 6)
-            datagram.replace(0, 2, "\x09\x00", 2)[6] = char(i); // answers go nowhere; few orders are alike
+            datagram[6] = char(i); // few orders are alike
         tool.sendRaw(datagram);
         if (i % 50 == 0) // in step with the server, so that its socket drops none
             UdpPeer(gatewayPort).ask("00 00 00 00 01000000  ff000000 0a 00");

@@ -1,14 +1,11 @@
 #include "CConsoleKrt88Server.h"
 
 #include "Fill.h"
-
-namespace {
-constexpr u16 defaultPort = 0x6100;
-}
+#include "NServerPorts.h"
 
 CConsoleKrt88Server::CConsoleKrt88Server(ICLogfile* log) : CServerConsole(QStringLiteral("krt88Dnc.xml"), log)
 {
-    u16 port = defaultPort;
+    u16 port = NServerPorts::cCncServer;
     readSetting("UDP", "Port", port, "UDP/Port");
     readLogSettings();
     mpSettings->setValue("UDP", "Port", port, false, true);

@@ -2,11 +2,12 @@
 
 #include "CConsoleDncServer.h"
 #include "CVx2CmdExecuter.h"
+#include "NServerPorts.h"
 #include "ServerMain.h"
 
 namespace {
 
-constexpr NDncServer::SUdpConfig defaultConfig = { 0x3602, 250, 100, 2, false };
+constexpr NDncServer::SUdpConfig defaultConfig = { NServerPorts::cGateway, 250, 100, 2, false };
 
 class CVx2CmdExecFactory : public ICCmdExecFactory
 {

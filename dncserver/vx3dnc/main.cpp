@@ -9,6 +9,7 @@
 #include "Fill.h"
 #include "ICLogfile.h"
 #include "ICXmlSettings.h"
+#include "NServerPorts.h"
 #include "ServerMain.h"
 #include "z7AppVersionCode.h"
 
@@ -19,7 +20,7 @@ using namespace NDncServer;
 namespace {
 
 constexpr char settingsFileName[] = "vx3Dnc.xml";
-constexpr SUdpConfig defaultConfig = { 0x3603, 1000, 100, 2, true };
+constexpr SUdpConfig defaultConfig = { NServerPorts::cObjectServer, 1000, 100, 2, true };
 constexpr int startLimitSeconds = 10;
 
 int signalFor(SCommandLine::eIpcCmds request)

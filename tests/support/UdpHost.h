@@ -4,6 +4,7 @@
 
 #include "ICDncClient.h"
 #include "ICLogfile.h"
+#include "Ports.h"
 #include "StageHost.h"
 
 #include <chrono>
@@ -20,19 +21,18 @@ public:
     void read(u32 object, T& value)
     {
         int copied = 0;
-        check(mClient->getArrayValueByIndexRaw({}, mController, mcPort, object, 0, sizeof value, &value, sizeof value,
-                                               mChecksums, mcPatienceMs, copied));
+        check(mClient->getArrayValueByIndexRaw({}, mController, objectServerPort, object, 0, sizeof value, &value,
+                                               sizeof value, mChecksums, mcPatienceMs, copied));
     }
     template<typename T>
     void write(u32 object, const T& value)
     {
-        check(mClient->setArrayValueByIndexRaw({}, mController, mcPort, object, 0,
+        check(mClient->setArrayValueByIndexRaw({}, mController, objectServerPort, object, 0,
                                                reinterpret_cast<const char*>(&value), sizeof value, mChecksums,
                                                mcPatienceMs));
     }
 
 private:
-    static constexpr quint16 mcPort = 0x3603;
     static constexpr int mcPatienceMs = 30'000;
 
     static void check(NZor7Comm::EZor7Error status)
@@ -46,7 +46,7 @@ private:
         NZor7Comm::EZor7Error written = NZor7Comm::E_NONE, wasRead = NZor7Comm::E_NONE;
         int copied = 0;
         check(mClient->setAndGetArrayValuesByIndexRaw(
-            {}, mController, mcPort, NLxc40::eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&out), sizeof out,
+            {}, mController, objectServerPort, NLxc40::eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&out), sizeof out,
             NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mChecksums, mcPatienceMs, written, wasRead, copied));
     }
     double now() const override

@@ -4,6 +4,7 @@
 #include "Fill.h"
 #include "ICDncClient.h"
 #include "ICLogfile.h"
+#include "NServerPorts.h"
 #include "Value.h"
 
 #include <QCoreApplication>
@@ -15,7 +16,6 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr u16 objectServerPort = 0x3603;
 constexpr int timeoutMs = 2000;
 
 enum EExitStatus { eDone = 0, eFailed = 1, eWrongUsage = 2 };
@@ -25,7 +25,7 @@ constexpr char usage[] =
     "dncclient HOST read  OBJECT         the whole value\n"
     "dncclient HOST write OBJECT VALUE   a number, or bytes: hex:0102ff\n"
     "\n"
-    "HOST    IP address of the controller, or ADDRESS:PORT for another port than 0x3603\n"
+    "HOST    IP address of the controller, or ADDRESS:PORT for another port than 0x%1\n"
     "OBJECT  its index (0x100), or its name as it stands in the dictionary (\"[0100]SerialNumber\")\n";
 
 int fail(const QString& text, int status = eFailed)
@@ -129,9 +129,9 @@ int main(int argc, char* argv[])
     const QStringList host = arguments.value(0).split(':');
     const QHostAddress address(host.value(0));
     bool portIsValid = true;
-    const u16 port = host.size() > 1 ? host.value(1).toUShort(&portIsValid, 0) : objectServerPort;
+    const u16 port = host.size() > 1 ? host.value(1).toUShort(&portIsValid, 0) : NServerPorts::cObjectServer;
     if (!isValid || address.isNull() || !portIsValid) {
-        QTextStream(stderr) << usage;
+        QTextStream(stderr) << fill(usage, hex(NServerPorts::cObjectServer, 4));
         return eWrongUsage;
     }
 

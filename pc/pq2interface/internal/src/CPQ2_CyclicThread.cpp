@@ -10,6 +10,7 @@
 
 #include "CPQ2_Data.h"
 #include "ICDncClient.h"
+#include "NServerPorts.h"
 
 #include <cstring>
 #include <thread>
@@ -19,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u16 cServerPort = 0x3603;
+constexpr u16 cServerPort = NServerPorts::cObjectServer;
 constexpr u32 cAnySerial = 0;
 constexpr bool cNoChecksum = false;
 

@@ -9,35 +9,35 @@
 
 namespace NShmAreaId {
 
-constexpr u32 mcNoName = 0xFFFFFFFF;
-constexpr std::size_t mcMaxLength = 6;
-constexpr std::string_view mcDigits = "/0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ_$"; // "$" for every other character
+constexpr u32 cNoName = 0xFFFFFFFF;
+constexpr std::size_t cMaxLength = 6;
+constexpr std::string_view cDigits = "/0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ_$"; // "$" for every other character
 
 constexpr u32 fromName(std::string_view name)
 {
     if (name.empty())
-        return mcNoName;
+        return cNoName;
 
     u32 id = 0;
-    for (char character : name.substr(0, mcMaxLength)) {
+    for (char character : name.substr(0, cMaxLength)) {
         if (character >= 'a' && character <= 'z')
             character = static_cast<char>(character - 'a' + 'A');
-        std::size_t digit = mcDigits.find(character, 1);
+        std::size_t digit = cDigits.find(character, 1);
         if (digit == std::string_view::npos)
-            digit = mcDigits.size() - 1;
-        id = id * static_cast<u32>(mcDigits.size()) + static_cast<u32>(digit);
+            digit = cDigits.size() - 1;
+        id = id * static_cast<u32>(cDigits.size()) + static_cast<u32>(digit);
     }
     return id;
 }
 
-using TName = std::array<char, mcMaxLength + 1>; // ends with a zero
+using TName = std::array<char, cMaxLength + 1>; // ends with a zero
 
 constexpr TName toName(u32 id)
 {
     TName reversed = {};
     std::size_t length = 0;
-    for (; id != 0 && id != mcNoName && length < mcMaxLength; id /= static_cast<u32>(mcDigits.size()))
-        reversed[length++] = mcDigits[id % mcDigits.size()];
+    for (; id != 0 && id != cNoName && length < cMaxLength; id /= static_cast<u32>(cDigits.size()))
+        reversed[length++] = cDigits[id % cDigits.size()];
 
     TName name = {};
     for (std::size_t i = 0; i < length; i++)
@@ -46,11 +46,11 @@ constexpr TName toName(u32 id)
 }
 
 // Ids are stored in dictionaries and used by every program.
-static_assert(mcDigits.size() == 39);
+static_assert(cDigits.size() == 39);
 static_assert(fromName("ODICT0") == 2289141154 && fromName("odict0") == 2289141154);
 static_assert(fromName("ODICT10") == fromName("ODICT1"));
 static_assert(fromName("GLOBAL") == 1586208763);
 static_assert(std::string_view(toName(2289141154).data()) == "ODICT0");
-static_assert(fromName("") == mcNoName && toName(mcNoName)[0] == 0);
+static_assert(fromName("") == cNoName && toName(cNoName)[0] == 0);
 
 } // namespace NShmAreaId

@@ -25,15 +25,15 @@ struct SPluginList {
 };
 static_assert(sizeof(SPluginList) == 4296);
 
-constexpr char pluginArea[] = "PILOAD";
-constexpr u32 pluginBlock = 0x47110815;
-constexpr const char* pluginHeadings[] = {
+constexpr char cPluginArea[] = "PILOAD";
+constexpr u32 cPluginBlock = 0x47110815;
+constexpr const char* cPluginHeadings[] = {
     "List %1 ( SHM ): ",
     "List %1 ( ODICT ): ",
     "List %1 ( SHM debug ): ",
     "List %1 ( ODICT debug): ",
 };
-constexpr u32 pluginListCount = std::size(pluginHeadings);
+constexpr u32 cPluginListCount = std::size(cPluginHeadings);
 
 template<size_t Size>
 QString textOf(const char (&field)[Size])
@@ -284,23 +284,23 @@ void CMemwatch::readBlockCmd(const CTui*, const QString& command, QStringList ar
 
 void CMemwatch::piList(const CTui*, const QString& command, QStringList)
 {
-    void* const area = shm_getHandleByName(pluginArea);
+    void* const area = shm_getHandleByName(cPluginArea);
     if (!area) {
-        CTui::printError(command, fill("Failed to open SHM Area %1", pluginArea));
+        CTui::printError(command, fill("Failed to open SHM Area %1", cPluginArea));
         return;
     }
     const auto* lists =
-        static_cast<const SPluginList*>(shmMu_probeBlock(area, pluginBlock, pluginListCount * sizeof(SPluginList)));
+        static_cast<const SPluginList*>(shmMu_probeBlock(area, cPluginBlock, cPluginListCount * sizeof(SPluginList)));
     if (!lists) {
-        CTui::printError(command, fill("Failed to find SHM block %1.", pluginBlock));
+        CTui::printError(command, fill("Failed to find SHM block %1.", cPluginBlock));
         return;
     }
 
     CTui::color(mBrightWhite);
-    CTui::print(fill("There are %1 lists of loaded plugins in the %2 SHM Area:\n", pluginListCount, pluginArea));
-    for (u32 i = 0; i < pluginListCount; ++i) {
+    CTui::print(fill("There are %1 lists of loaded plugins in the %2 SHM Area:\n", cPluginListCount, cPluginArea));
+    for (u32 i = 0; i < cPluginListCount; ++i) {
         const SPluginList& list = lists[i];
-        CTui::print(fill(pluginHeadings[i], i));
+        CTui::print(fill(cPluginHeadings[i], i));
         if (list.state != SPluginList::mcInitialized) {
             CTui::print("Not initialized yet !!!\n");
             continue;

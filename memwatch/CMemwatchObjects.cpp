@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr u32 noUserLevel = 0xFFFFFFFF;
-constexpr u32 noObject = 0xFFFFFFFF;
+constexpr u32 cNoUserLevel = 0xFFFFFFFF;
+constexpr u32 cNoObject = 0xFFFFFFFF;
 
 QString because(int code)
 {
@@ -27,7 +27,7 @@ QString place(u32 objectId, const char* indexName, u32 index, u32 dimIndex)
 }
 
 // Every text object has at least these bytes, every other object fewer.
-constexpr u32 shortestText = 64;
+constexpr u32 cShortestText = 64;
 
 } // namespace
 
@@ -36,11 +36,11 @@ void CMemwatch::userLevelCmd(const CTui*, const QString& command, QStringList ar
     if (!hasArea(command) || !hasOdict(command))
         return;
     CArguments read(command, arguments);
-    const u32 level = read.number("user level", noUserLevel);
+    const u32 level = read.number("user level", cNoUserLevel);
     if (!read.areGood())
         return;
 
-    if (level == noUserLevel) {
+    if (level == cNoUserLevel) {
         CTui::printColor(mBrightWhite, fill("Current User Level is %1.\n", mpOdict->userLevel()));
         return;
     }
@@ -60,7 +60,7 @@ void CMemwatch::objectListCmd(const CTui*, const QString& command, QStringList a
     CTui::printColor(mBrightWhite, fill("List Objects in ODICT %1:\n", odictNo));
     // A dictionary that can't be used gives its code in place of the first id, and again for that "object".
     int row = 0;
-    for (u32 id = mpOdict->firstObjId(odictNo); id != noObject; id = mpOdict->nextObjId(odictNo, id)) {
+    for (u32 id = mpOdict->firstObjId(odictNo); id != cNoObject; id = mpOdict->nextObjId(odictNo, id)) {
         COdictEntry entry = {};
         const int result = mpOdict->getObject(odictNo, id, entry);
         if (result != 0) {
@@ -209,7 +209,7 @@ void CMemwatch::objectWriteStrCmd(const CTui*, const QString& command, QStringLi
     if (!read.areGood() || !hasOdict(command))
         return;
 
-    u16 buffer[shortestText / sizeof(u16)];
+    u16 buffer[cShortestText / sizeof(u16)];
     CStr::toUtf16(text, buffer, sizeof(buffer));
     const int result = mpOdict->writeObject(0, id, index, dimIndex, sizeof(buffer), buffer);
     reportWrite(command, result, fill("string \"%1\"", text), place(id, "arraySubIndex", index, dimIndex), ".");
@@ -229,7 +229,7 @@ void CMemwatch::objectWriteCStrCmd(const CTui*, const QString& command, QStringL
     COdictEntry entry = {};
     int result = mpOdict->getObject(0, id, entry);
     const u32 size = entry.object.size;
-    if (size >= shortestText && static_cast<u32>(bytes.size()) >= size)
+    if (size >= cShortestText && static_cast<u32>(bytes.size()) >= size)
         bytes.truncate(static_cast<int>(size) - 1); // behind it lies the next text
     if (result == 0)
         result = mpOdict->writeObject(0, id, index, dimIndex, static_cast<u32>(bytes.size()) + 1, bytes.data());

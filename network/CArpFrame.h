@@ -8,7 +8,7 @@ class Z7_EXPORT CArpFrame
 public:
     enum EOperation : u16 { eRequest = 0x0100, eAnswer = 0x0200 };
 
-    static constexpr int size = 28;
+    static constexpr int mcSize = 28;
 
     // A buffer that is too short is only reported, on standard output.
     CArpFrame(u8* buffer, int length);
@@ -20,14 +20,14 @@ public:
     void setOperation(u16 operation);
     QString operationStr() const;
 
-    void macSrc(u8 (&mac)[NMacIp::macLength]) const;
+    void macSrc(u8 (&mac)[NMacIp::cMacLength]) const;
     void setMacSrc(const u8* mac);
     QString macSrcStr() const;
     void ipSrc(u32& ip) const;
     void setIpSrc(u32 ip);
     QString ipSrcStr() const;
 
-    void macDest(u8 (&mac)[NMacIp::macLength]) const;
+    void macDest(u8 (&mac)[NMacIp::cMacLength]) const;
     void setMacDest(const u8* mac);
     QString macDestStr() const;
     void ipDest(u32& ip) const;

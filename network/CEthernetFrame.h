@@ -10,8 +10,8 @@ class Z7_EXPORT CEthernetFrame
 public:
     enum EtherType : u16 { eIpV4 = 0x0008, eArp = 0x0608, eIpV6 = 0xDD86, eUnknown = 0xFFFF };
 
-    static constexpr int headerLength = 14;
-    static constexpr int maxPayloadLength = 1500;
+    static constexpr int mcHeaderLength = 14;
+    static constexpr int mcMaxPayloadLength = 1500;
 
     // As long as a frame can be, and all zero but for its unknown type.
     CEthernetFrame();
@@ -19,9 +19,9 @@ public:
     CEthernetFrame(u8* buffer, int length);
 
     u8* data() const { return mData; }
-    int frameLen() const { return headerLength + mPayloadLength; }
+    int frameLen() const { return mcHeaderLength + mPayloadLength; }
     bool setFrameLen(int length);
-    u8* payLoad() const { return mData + headerLength; }
+    u8* payLoad() const { return mData + mcHeaderLength; }
     int plLen() const { return mPayloadLength; }
     bool setPlLen(int length);
 
@@ -29,10 +29,10 @@ public:
     void setEthType(u16 type);
     QString ethTypeStr() const;
 
-    void macDest(u8 (&mac)[NMacIp::macLength]) const;
+    void macDest(u8 (&mac)[NMacIp::cMacLength]) const;
     void setMacDest(const u8* mac);
     QString macDestStr() const;
-    void macSrc(u8 (&mac)[NMacIp::macLength]) const;
+    void macSrc(u8 (&mac)[NMacIp::cMacLength]) const;
     void setMacSrc(const u8* mac);
     QString macSrcStr() const;
     void setHeader(const u8* dest, const u8* src, EtherType type);

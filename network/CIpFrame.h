@@ -6,7 +6,7 @@
 class Z7_EXPORT CIpFrame
 {
 public:
-    static constexpr int minHeaderLength = 20;
+    static constexpr int mcMinHeaderLength = 20;
 
     // Writes `length` into the packet as its total length. A buffer that is too short for a header is only reported,
     // on standard output.

@@ -10,7 +10,7 @@
 
 namespace NMacIp {
 
-constexpr int macLength = 6;
+constexpr int cMacLength = 6;
 
 Z7_EXPORT QString macToStr(const u8* mac); // "00:1a:2b:3c:4d:5e"
 Z7_EXPORT QString ipToStr(u32 ip);

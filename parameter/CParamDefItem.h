@@ -23,7 +23,7 @@ public:
     void setChangedFlag(bool* flag) { mChangedFlag = flag; }
     void setChanged();
 
-    bool valid() const { return id() != NParamDef::NO_ID; }
+    bool valid() const { return id() != NParamDef::cNoId; }
     u32 id() const; // 0: known by name alone
     void setId(u32 id);
     QString name() const;
@@ -84,7 +84,7 @@ public:
     void addBits(const QList<NParamDef::SBitValue>& bits);
 
     // The parameter is shown only while the one with visibleId() has one of visibleVals().
-    bool hasVisibleValues() const { return visibleId() != NParamDef::NO_ID && !visibleVals().isEmpty(); }
+    bool hasVisibleValues() const { return visibleId() != NParamDef::cNoId && !visibleVals().isEmpty(); }
     u32 visibleId() const;
     void setVisibleId(u32 id);
     const QList<qint64>& visibleVals() const;

@@ -16,7 +16,7 @@ public:
     virtual bool isGroup() const = 0;
     virtual bool isParam() const = 0;
     virtual QString name() const = 0;
-    virtual u32 id() const = 0; // NParamDef::NO_ID for a group
+    virtual u32 id() const = 0; // NParamDef::cNoId for a group
     virtual u8 subDevId() const = 0;
 
     // Null where there is no such node.

@@ -98,7 +98,7 @@ public:
     virtual QString subDevName(u8 subDevId) const = 0;
     virtual void setSubDevName(u8 subDevId, const QString& name) = 0;
 
-    // What isn't there is NParamDef::NO_ID, empty, invalid or null.
+    // What isn't there is NParamDef::cNoId, empty, invalid or null.
     virtual u32 idByName(const QString& name) const = 0;
     virtual QString nameById(u32 id) const = 0;
     virtual QStringList paramNames(u8 subDevId) const = 0;

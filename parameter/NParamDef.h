@@ -34,7 +34,7 @@ enum EAccessRight : i32 {
 enum ESubDeviceTypes : i32 { E_SUBDEV_UNDEFINED, E_SUBDEV_DEVICE, E_SUBDEV_POWER_SUPPLY, E_SUBDEV_DRIVE };
 
 // The id of a group, of an invalid definition, and of the parameter that decides on the visibility when there is none.
-constexpr u32 NO_ID = 0xFFFFFFFF;
+constexpr u32 cNoId = 0xFFFFFFFF;
 
 // Properties that an import sets on the nodes of a tree.
 constexpr QLatin1String PROPERTY_WARNING("warning");

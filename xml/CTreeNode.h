@@ -122,8 +122,8 @@ public:
     // What a node without a value shows.
     const T& empty() const
     {
-        static const T value {};
-        return value;
+        static const T cValue {};
+        return cValue;
     }
 
 private:

@@ -63,7 +63,7 @@ void write(UdpHost& tool, u32 object, const T& value)
 
 } // namespace
 
-Clients::Clients() : mDriveTool(gatewayPort)
+Clients::Clients() : mDriveTool(cGatewayPort)
 {
     if (!eventually([&] { return read<u8>(mBusTool, cBusState) == cOperating; }))
         giveUp("EtherCAT: the bus doesn't come up");

@@ -11,10 +11,10 @@ using testing::ElementsAre;
 
 namespace {
 
-const std::string testDaemon = PROGRAM_DIR "/../tests/testDaemon ";
-constexpr char pidFile[] = "/var/run/testDaemon.pid";
-constexpr char logFile[] = "/QUILLON/log/testDaemon.log";
-constexpr char outputFile[] = "/QUILLON/log/testDaemon.out";
+const std::string cTestDaemon = PROGRAM_DIR "/../tests/testDaemon ";
+constexpr char cPidFile[] = "/var/run/testDaemon.pid";
+constexpr char cLogFile[] = "/QUILLON/log/testDaemon.log";
+constexpr char cOutputFile[] = "/QUILLON/log/testDaemon.out";
 
 // The application object of a program "unit", in this process.
 struct Unit {
@@ -23,7 +23,7 @@ struct Unit {
     int argc = 1;
     CDaemonApplication application { argc, argv };
 };
-constexpr char unitPidFile[] = "/var/run/unit.pid";
+constexpr char cUnitPidFile[] = "/var/run/unit.pid";
 
 } // namespace
 
@@ -42,56 +42,56 @@ TEST(Daemon, HandsItsStartResultToWhoeverStartedIt)
         { "start 0 ''", 0, "" },
     };
     for (const auto& [command, exitCode, output] : cases) {
-        const Outcome start = run(testDaemon + command);
+        const Outcome start = run(cTestDaemon + command);
         EXPECT_EQ(start.exitCode, exitCode) << command;
         EXPECT_EQ(start.output, output) << command;
         // A failed one may still be on its way out.
         if (exitCode != 0) {
-            EXPECT_TRUE(eventually([] { return !QFile::exists(pidFile); })) << command;
+            EXPECT_TRUE(eventually([] { return !QFile::exists(cPidFile); })) << command;
         }
     }
-    EXPECT_EQ(contentOf(outputFile), "printed by the daemon\n");
+    EXPECT_EQ(contentOf(cOutputFile), "printed by the daemon\n");
 }
 
 TEST(Daemon, IsASingleInstanceThatCanBeSignalledAndStopped)
 {
-    EXPECT_EQ(run(testDaemon + "1").exitCode, 1) << "nobody is there yet";
-    ASSERT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
-    ASSERT_TRUE(eventuallyContains(logFile, "running"));
-    const std::string pid = contentOf(pidFile);
+    EXPECT_EQ(run(cTestDaemon + "1").exitCode, 1) << "nobody is there yet";
+    ASSERT_EQ(run(cTestDaemon + "start 0 ''").exitCode, 0);
+    ASSERT_TRUE(eventuallyContains(cLogFile, "running"));
+    const std::string pid = contentOf(cPidFile);
     EXPECT_EQ(run("cd /proc/" + pid.substr(0, pid.size() - 1) + " && cut -d ' ' -f 7 stat && readlink cwd fd/0").output,
               "0\n/\n/dev/null\n")
         << "no terminal, no directory, no input";
 
-    const Outcome second = run(testDaemon + "start 0 ''");
+    const Outcome second = run(cTestDaemon + "start 0 ''");
     EXPECT_EQ(second.exitCode, 7);
-    EXPECT_EQ(contentOf(pidFile), pid);
+    EXPECT_EQ(contentOf(cPidFile), pid);
 
-    EXPECT_EQ(run(testDaemon + "1").exitCode, 0);
-    EXPECT_TRUE(eventuallyContains(logFile, "signal 1\n"));
-    EXPECT_EQ(run(testDaemon + "2").exitCode, 0);
-    EXPECT_TRUE(eventuallyContains(logFile, "signal 2\n"));
-    EXPECT_EQ(run(testDaemon + "15").exitCode, 0);
-    EXPECT_TRUE(eventually([] { return !QFile::exists(pidFile); }));
+    EXPECT_EQ(run(cTestDaemon + "1").exitCode, 0);
+    EXPECT_TRUE(eventuallyContains(cLogFile, "signal 1\n"));
+    EXPECT_EQ(run(cTestDaemon + "2").exitCode, 0);
+    EXPECT_TRUE(eventuallyContains(cLogFile, "signal 2\n"));
+    EXPECT_EQ(run(cTestDaemon + "15").exitCode, 0);
+    EXPECT_TRUE(eventually([] { return !QFile::exists(cPidFile); }));
 }
 
 TEST(Daemon, StartsAgainAfterItWasKilled)
 {
-    ASSERT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
-    const int pid = std::stoi(contentOf(pidFile));
+    ASSERT_EQ(run(cTestDaemon + "start 0 ''").exitCode, 0);
+    const int pid = std::stoi(contentOf(cPidFile));
     ::kill(pid, SIGKILL);
     ASSERT_TRUE(eventually([pid] { return ::kill(pid, 0) != 0; }));
-    EXPECT_EQ(run(testDaemon + "start 0 ''").exitCode, 0);
-    EXPECT_NE(std::stoi(contentOf(pidFile)), pid);
+    EXPECT_EQ(run(cTestDaemon + "start 0 ''").exitCode, 0);
+    EXPECT_NE(std::stoi(contentOf(cPidFile)), pid);
 }
 
 TEST(Daemon, SurvivesAReportThatNobodyWaitsForAnyMore)
 {
-    const Outcome start = run(testDaemon + "startLate 0 ''");
+    const Outcome start = run(cTestDaemon + "startLate 0 ''");
     EXPECT_EQ(start.exitCode, 1);
     EXPECT_EQ(start.output, "Timeout wihle waiting for init result of child.\n");
-    EXPECT_TRUE(eventuallyContains(logFile, "Child: Error 32 while writing into the pipe. -> Broken pipe"));
-    EXPECT_TRUE(eventuallyContains(logFile, "running"));
+    EXPECT_TRUE(eventuallyContains(cLogFile, "Child: Error 32 while writing into the pipe. -> Broken pipe"));
+    EXPECT_TRUE(eventuallyContains(cLogFile, "running"));
 }
 
 TEST(PidFile, DecidesWhoMayStart)
@@ -111,14 +111,14 @@ TEST(PidFile, DecidesWhoMayStart)
         { "garbage\n", false, 0 },
     };
     for (const auto& [content, mayStart, running] : cases) {
-        writeFile(unitPidFile, content.c_str());
+        writeFile(cUnitPidFile, content.c_str());
         {
             Unit unit;
             EXPECT_EQ(unit.application.unixGetRunningInstancePid(), running) << content;
             EXPECT_EQ(unit.application.makeSingleInstance(), mayStart) << content;
-            EXPECT_EQ(contentOf(unitPidFile), mayStart ? self + "\n" : content);
+            EXPECT_EQ(contentOf(cUnitPidFile), mayStart ? self + "\n" : content);
         }
-        EXPECT_EQ(QFile::exists(unitPidFile), !mayStart) << "only the one who wrote it removes it: " << content;
+        EXPECT_EQ(QFile::exists(cUnitPidFile), !mayStart) << "only the one who wrote it removes it: " << content;
     }
 }
 
@@ -126,7 +126,7 @@ TEST(PidFile, OfADeadProcessGoesToOneOfManyWhoStartAtOnce)
 {
     Unit unit;
     for (int round = 0; round < 30; ++round) {
-        writeFile(unitPidFile, "4194305\n");
+        writeFile(cUnitPidFile, "4194305\n");
         int go[2], results[2];
         ASSERT_TRUE(::pipe(go) == 0 && ::pipe(results) == 0);
         pid_t starters[4];
@@ -156,14 +156,14 @@ TEST(PidFile, StaysWhenItHasBecomeAnothers)
     {
         Unit unit;
         ASSERT_TRUE(unit.application.makeSingleInstance());
-        writeFile(unitPidFile, "1\n");
+        writeFile(cUnitPidFile, "1\n");
     }
-    EXPECT_EQ(contentOf(unitPidFile), "1\n");
+    EXPECT_EQ(contentOf(cUnitPidFile), "1\n");
 }
 
 TEST(PidFile, IsNotNeededOnAMachineThatHasNoPlaceForIt)
 {
-    QFile::link("/missing/directory/unit.pid", unitPidFile); // nothing can be written there
+    QFile::link("/missing/directory/unit.pid", cUnitPidFile); // nothing can be written there
     Unit unit;
     EXPECT_TRUE(unit.application.makeSingleInstance());
     EXPECT_FALSE(unit.application.isSingleInstance());

@@ -14,16 +14,16 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr char image[] = "/tmp/image";
-constexpr u64 sectorsOfTheImage = 16384;
-constexpr u64 sectorsOfTheDevice = 40960;
-constexpr u64 lastSector = sectorsOfTheDevice - 1;
+constexpr char cImage[] = "/tmp/image";
+constexpr u64 cSectorsOfTheImage = 16384;
+constexpr u64 cSectorsOfTheDevice = 40960;
+constexpr u64 cLastSector = cSectorsOfTheDevice - 1;
 
-const std::unique_ptr<ICLogfile> noLog(ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0));
+const std::unique_ptr<ICLogfile> cNoLog(ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0));
 
 std::string readSectors(u64 first, u64 count)
 {
-    std::ifstream file(image, std::ios::binary);
+    std::ifstream file(cImage, std::ios::binary);
     std::string sectors(count * 512, '\0');
     file.seekg(static_cast<std::streamoff>(first * 512))
         .read(sectors.data(), static_cast<std::streamsize>(count * 512));
@@ -32,20 +32,20 @@ std::string readSectors(u64 first, u64 count)
 
 void writeSectors(u64 first, const std::string& sectors)
 {
-    std::fstream file(image, std::ios::binary | std::ios::in | std::ios::out);
+    std::fstream file(cImage, std::ios::binary | std::ios::in | std::ios::out);
     file.seekp(static_cast<std::streamoff>(first * 512))
         .write(sectors.data(), static_cast<std::streamsize>(sectors.size()));
 }
 
-constexpr char withSgdisk[] = "sgdisk -n 1:2048:4095 -n 2:8192:12287 ";
-constexpr char withSfdisk[] =
+constexpr char cWithSgdisk[] = "sgdisk -n 1:2048:4095 -n 2:8192:12287 ";
+constexpr char cWithSfdisk[] =
     "printf '%b' 'label: gpt\\n start=2048, size=2048, name=\"50%s%n\"\\n start=8192, size=4096' "
     "| sfdisk -q ";
 
 // An image of 8 MB with two partitions, the higher one ending at sector 12287, written to a device of 20 MB.
-std::string tableOfACopiedImage(const std::string& make = withSfdisk)
+std::string tableOfACopiedImage(const std::string& make = cWithSfdisk)
 {
-    const Outcome made = run("rm -f /tmp/image; truncate -s 8M /tmp/image && " + make + image);
+    const Outcome made = run("rm -f /tmp/image; truncate -s 8M /tmp/image && " + make + cImage);
     EXPECT_EQ(made.exitCode, 0) << made.output;
     EXPECT_EQ(run("truncate -s 20M /tmp/image").exitCode, 0);
     return readSectors(0, 34);
@@ -92,20 +92,20 @@ void writeRepairedTable(const std::string& table, u64 backupSector)
 
 TEST(PartitionTable, OfAnImageFitsALargerDeviceAfterTheRepair)
 {
-    for (const char* make : { withSgdisk, withSfdisk }) {
+    for (const char* make : { cWithSgdisk, cWithSfdisk }) {
         std::string table = tableOfACopiedImage(make);
-        CPartitionTable partitions(table.data(), table.size(), noLog.get());
+        CPartitionTable partitions(table.data(), table.size(), cNoLog.get());
         EXPECT_EQ(partitions.partType(), CPartitionTable::E_Gpt) << partitions.error().toStdString();
         EXPECT_EQ(partitions.lastUsedSector(), 12287u);
         std::string oldBackup = readSectors(partitions.backupGptSektor(), 33);
         EXPECT_TRUE(partitions.checkBackupGpt(oldBackup.data(), oldBackup.size())) << partitions.error().toStdString();
 
-        EXPECT_TRUE(partitions.checkPmbrAndBackupGprPosition(sectorsOfTheImage - 1))
+        EXPECT_TRUE(partitions.checkPmbrAndBackupGprPosition(cSectorsOfTheImage - 1))
             << partitions.error().toStdString();
-        EXPECT_FALSE(partitions.checkPmbrAndBackupGprPosition(lastSector));
-        EXPECT_TRUE(partitions.repairPmbrAndBackupGprPosition(lastSector));
-        EXPECT_TRUE(partitions.checkPmbrAndBackupGprPosition(lastSector));
-        EXPECT_EQ(partitions.backupGptSektor(), lastSector - 32);
+        EXPECT_FALSE(partitions.checkPmbrAndBackupGprPosition(cLastSector));
+        EXPECT_TRUE(partitions.repairPmbrAndBackupGprPosition(cLastSector));
+        EXPECT_TRUE(partitions.checkPmbrAndBackupGprPosition(cLastSector));
+        EXPECT_EQ(partitions.backupGptSektor(), cLastSector - 32);
 
         writeRepairedTable(table, partitions.backupGptSektor());
         EXPECT_THAT(run("sgdisk -v /tmp/image").output, HasSubstr("No problems found."));
@@ -125,7 +125,7 @@ TEST(PartitionTable, ListsTheNamesOfPartitionsAsTheyAre)
 
 TEST(PartitionTable, LeavesTheOtherPartitionsOfAHybridMbrAlone)
 {
-    std::string table = tableOfACopiedImage(withSgdisk + std::string("-h 1:EE "));
+    std::string table = tableOfACopiedImage(cWithSgdisk + std::string("-h 1:EE "));
     const auto entries = [&] {
         std::vector<MbrEntry> all;
         for (int at = 446; at < 510; at += 16)
@@ -133,13 +133,13 @@ TEST(PartitionTable, LeavesTheOtherPartitionsOfAHybridMbrAlone)
         return all;
     };
     const auto before = entries();
-    CPartitionTable partitions(table.data(), table.size(), noLog.get());
-    EXPECT_TRUE(partitions.repairPmbrAndBackupGprPosition(lastSector));
+    CPartitionTable partitions(table.data(), table.size(), cNoLog.get());
+    EXPECT_TRUE(partitions.repairPmbrAndBackupGprPosition(cLastSector));
     const auto after = entries();
     int real = 0;
     for (size_t i = 0; i < before.size(); ++i) {
         if (before[i].isUsed() && before[i].type == MbrEntry::cProtective) {
-            EXPECT_EQ(after[i].lastSector(), lastSector);
+            EXPECT_EQ(after[i].lastSector(), cLastSector);
         } else {
             real += before[i].isUsed();
             EXPECT_EQ(after[i].sectors, before[i].sectors);
@@ -157,20 +157,20 @@ TEST(PartitionTable, RefusesToRepairWhatItCannotTrust)
         u64 lastDeviceSector;
         const char* error;
     } cases[] = {
-        { "short buffer", [](std::string& table) { table.pop_back(); }, lastSector, "Only a valid GPT" },
-        { "plain MBR", [](std::string& table) { table[512] = 'X'; }, lastSector, "Only a valid GPT" },
-        { "wrong checksum", [](std::string& table) { table[520]++; }, lastSector, "Only a valid GPT" },
+        { "short buffer", [](std::string& table) { table.pop_back(); }, cLastSector, "Only a valid GPT" },
+        { "plain MBR", [](std::string& table) { table[512] = 'X'; }, cLastSector, "Only a valid GPT" },
+        { "wrong checksum", [](std::string& table) { table[520]++; }, cLastSector, "Only a valid GPT" },
         { "tiny header", [](std::string& table) { changeHeader(table, [](auto& h) { h.headerSize = 91; }); },
-          lastSector, "Only a valid GPT" },
+          cLastSector, "Only a valid GPT" },
         { "huge header", [](std::string& table) { changeHeader(table, [](auto& h) { h.headerSize = 513; }); },
-          lastSector, "Only a valid GPT" },
+          cLastSector, "Only a valid GPT" },
         { "endless entries", [](std::string& table) { changeHeader(table, [](auto& h) { h.entries = 0x80000001; }); },
-          lastSector, "Only a valid GPT" },
-        { "no protective partition", [](std::string& table) { table.replace(446, 64, 64, '\0'); }, lastSector,
+          cLastSector, "Only a valid GPT" },
+        { "no protective partition", [](std::string& table) { table.replace(446, 64, 64, '\0'); }, cLastSector,
           "The MBR has no partition that protects the GPT." },
         { "partition at the end of all numbers",
           [&](std::string& table) { changeFirstEntry(table, [&](auto& e) { e.lastSector = highest - 5; }); },
-          lastSector, "There is no device with a sector 18446744073709551610." },
+          cLastSector, "There is no device with a sector 18446744073709551610." },
         { "device at the end of all numbers", [](std::string&) {}, highest, "There is no device with a sector" },
         { "device one sector too small", [](std::string&) {}, 12287 + 32,
           "Device is too small. 12321 sectors are needed for partitions and backup GPT but device hat only 12320 "
@@ -182,7 +182,7 @@ TEST(PartitionTable, RefusesToRepairWhatItCannotTrust)
         damage(table);
         table.shrink_to_fit();
         const std::string before = table;
-        CPartitionTable partitions(table.data(), table.size(), noLog.get());
+        CPartitionTable partitions(table.data(), table.size(), cNoLog.get());
         EXPECT_FALSE(partitions.repairPmbrAndBackupGprPosition(lastDeviceSector)) << what;
         EXPECT_THAT(partitions.error().toStdString(), HasSubstr(error)) << what;
         EXPECT_EQ(table, before) << what;
@@ -192,7 +192,7 @@ TEST(PartitionTable, RefusesToRepairWhatItCannotTrust)
 TEST(PartitionTable, CoversADeviceBeyondTheReachOfAnMbr)
 {
     std::string table = tableOfACopiedImage();
-    CPartitionTable partitions(table.data(), table.size(), noLog.get());
+    CPartitionTable partitions(table.data(), table.size(), cNoLog.get());
     const u64 last = u64 { 1 } << 33;
     EXPECT_TRUE(partitions.repairPmbrAndBackupGprPosition(last));
     EXPECT_TRUE(partitions.checkPmbrAndBackupGprPosition(last)) << partitions.error().toStdString();

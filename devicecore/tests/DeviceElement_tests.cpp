@@ -12,7 +12,7 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr EDeviceFiles allKinds(0x1FFFF);
+constexpr EDeviceFiles cAllKinds(0x1FFFF);
 
 CFileElement file(const QString& name, const QString& devicePath = {}, const QString& projectPath = {})
 {
@@ -88,7 +88,7 @@ TEST(Device, ListsAllItsFilesWithTheirPathsThroughStreamsAndNewNames)
 {
     CDeviceElement device = fromBytes<CDeviceElement>(toBytes(press()));
     ASSERT_EQ(device, press());
-    EXPECT_THAT(places(device.allFiles(allKinds)),
+    EXPECT_THAT(places(device.allFiles(cAllKinds)),
                 ElementsAre("/QUILLON/configurations/STD/conf/DeviceConfiguration.7deco"
                             " | Press/QUILLON/conf/DeviceConfiguration.7deco",
                             "/opt/QUILLON/configurations/STD/conf/odict.xml | Press/opt/QUILLON/conf/odict.xml",

@@ -135,7 +135,7 @@ std::ostream& operator<<(std::ostream& stream, const SCase& c)
     return stream << c.name;
 }
 
-const SCase cases[] = {
+const SCase cCases[] = {
     { "settings.7conf", withLog<CDeviceSettingsFile>, "Press 3FeederStößel", "", 1, 1, 1, true },
     { "network.conf", withoutLog<CNetworkSettingsFile>,
       "STATIC 192.168.10.7 255.255.255.0 192.168.10.1 192.168.10.2 192.168.10.3 NTP_DAEMON 192.168.10.4 6667 7",
@@ -208,6 +208,6 @@ TEST_P(DeviceFiles, KeepTheOldFileOnAFullDisk)
     EXPECT_EQ(readFile(mPath), "old");
 }
 
-INSTANTIATE_TEST_SUITE_P(OfAController, DeviceFiles, testing::ValuesIn(cases), [](const auto& test) {
+INSTANTIATE_TEST_SUITE_P(OfAController, DeviceFiles, testing::ValuesIn(cCases), [](const auto& test) {
     return QString(test.param.name).remove(QRegExp("\\W")).toStdString();
 });

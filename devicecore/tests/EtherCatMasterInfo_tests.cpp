@@ -11,21 +11,21 @@ using SPdo = CEtherCatMasterInfo::SPdo;
 
 namespace {
 
-const QString listFile = TEST_DATA_DIR "/EtherCATInfoList.xml";
+const QString cListFile = TEST_DATA_DIR "/EtherCATInfoList.xml";
 
 QByteArray info(const QByteArray& content)
 {
     return "<EtherCATInfo>" + content + "</EtherCATInfo>";
 }
 
-const QByteArray device = "<Descriptions><Devices><Device/></Devices></Descriptions>";
+const QByteArray cDevice = "<Descriptions><Devices><Device/></Devices></Descriptions>";
 
 } // namespace
 
 TEST(EtherCatMasterInfoListFile, ReadsWhatAMasterNeedsOfEachDevice)
 {
     CEtherCatMasterInfoListFile file(nullptr);
-    ASSERT_EQ(file.load(listFile), 0);
+    ASSERT_EQ(file.load(cListFile), 0);
     ASSERT_EQ(file.etherCatInfos().size(), 2);
 
     const CEtherCatMasterInfo drives = file.etherCatInfos().first();
@@ -44,7 +44,7 @@ TEST(EtherCatMasterInfoListFile, ReadsWhatAMasterNeedsOfEachDevice)
     EXPECT_TRUE(drives.description(-1).isEmpty());
 
     EXPECT_EQ(file.etherCatInfos().last().vendor(), 0u) << "a number in the notation of the vendors' files";
-    EXPECT_EQ(file.load(listFile), 0);
+    EXPECT_EQ(file.load(cListFile), 0);
     EXPECT_EQ(file.etherCatInfos().size(), 4) << "each file adds to the list";
 }
 
@@ -55,10 +55,10 @@ TEST(EtherCatMasterInfoListFile, FindsTheDocumentsBelowAnyRoot)
         int result;
         int count;
     } cases[] = {
-        { info(device), 0, 1 },
-        { "<Other><EtherCATInfoList>" + info(device) + "</EtherCATInfoList>" + info(device) + "</Other>", 0, 1 },
-        { "<Other><Group>" + info(device) + info(device) + "</Group></Other>", 0, 2 },
-        { "<EtherCATInfoList>" + info("<Vendor/>") + info(device) + "</EtherCATInfoList>", 6, 2 },
+        { info(cDevice), 0, 1 },
+        { "<Other><EtherCATInfoList>" + info(cDevice) + "</EtherCATInfoList>" + info(cDevice) + "</Other>", 0, 1 },
+        { "<Other><Group>" + info(cDevice) + info(cDevice) + "</Group></Other>", 0, 2 },
+        { "<EtherCATInfoList>" + info("<Vendor/>") + info(cDevice) + "</EtherCATInfoList>", 6, 2 },
         { "<Other/>", 6, 0 },
         { "<EtherCATInfoList>", 6, 0 },
     };
@@ -95,7 +95,7 @@ TEST(EtherCatMasterInfoListFile, TellsWhatIsWrongWithAFile)
 
 TEST(EtherCatMasterInfo, SurvivesADamagedStream)
 {
-    const CEtherCatMasterInfo original = CEtherCatMasterInfoListFile(listFile, nullptr).etherCatInfos().first();
+    const CEtherCatMasterInfo original = CEtherCatMasterInfoListFile(cListFile, nullptr).etherCatInfos().first();
     QByteArray bytes = streamed(original);
     EXPECT_TRUE(fromStream<CEtherCatMasterInfo>(bytes).data() == original.data());
 

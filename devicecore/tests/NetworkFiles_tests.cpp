@@ -7,18 +7,18 @@
 
 namespace {
 
-const QString path = "/tmp/device.conf";
+const QString cPath = "/tmp/device.conf";
 
 CNetworkSettings networkSettingsFrom(const QByteArray& text)
 {
-    writeFile(path, text);
-    return CNetworkSettingsFile(path).networkSettings();
+    writeFile(cPath, text);
+    return CNetworkSettingsFile(cPath).networkSettings();
 }
 
 CWirelessSettings wirelessSettingsFrom(const QByteArray& text)
 {
-    writeFile(path, text);
-    return CWirelessSettingsFile(path).wirelessSettings();
+    writeFile(cPath, text);
+    return CWirelessSettingsFile(cPath).wirelessSettings();
 }
 
 } // namespace
@@ -87,8 +87,8 @@ TEST(NetworkSettingsFile, KeepsAValueWithALineBreakInItsLine)
     settings.setAddress("10.0.0.1\nMODE=DHCP");
     CNetworkSettingsFile file;
     file.setNetworkSettings(settings);
-    ASSERT_EQ(file.save(path), 0);
-    EXPECT_EQ(CNetworkSettingsFile(path).networkSettings().modeStr(), "UNKNOWN");
+    ASSERT_EQ(file.save(cPath), 0);
+    EXPECT_EQ(CNetworkSettingsFile(cPath).networkSettings().modeStr(), "UNKNOWN");
 }
 
 TEST(NetworkSettingsFile, RemembersTheNameOfAMissingFile)

@@ -6,7 +6,7 @@
 
 namespace {
 
-const QString path = "/tmp/eeprom.xml";
+const QString cPath = "/tmp/eeprom.xml";
 
 } // namespace
 
@@ -56,14 +56,14 @@ TEST(DeviceEepromFile, ReadsAndChangesADateThatTheControllerWrote)
 TEST(DeviceEepromFile, WritesChangesOfAnOpenFileAtTheEnd)
 {
     {
-        CDeviceEepromFile file(path, "1.0", nullptr);
+        CDeviceEepromFile file(cPath, "1.0", nullptr);
         file.setSerial(7);
     }
-    CDeviceEepromFile file(path, "1.0", nullptr);
+    CDeviceEepromFile file(cPath, "1.0", nullptr);
     EXPECT_EQ(file.serial(), 7u);
 
     file.setSerial(8);
-    EXPECT_EQ(file.open(path, "1.0"), 0);
+    EXPECT_EQ(file.open(cPath, "1.0"), 0);
     EXPECT_EQ(file.serial(), 8u);
 }
 
@@ -73,7 +73,7 @@ TEST(DeviceEepromFile, DoesNothingWithoutATypePlate)
     QByteArray buffer;
     file.setSerial(7);
     EXPECT_EQ(file.serial(), 0u);
-    EXPECT_EQ(file.save(path), 5);
+    EXPECT_EQ(file.save(cPath), 5);
     EXPECT_EQ(file.saveToBuffer(buffer), 5);
     EXPECT_EQ(file.open("", "1.0"), 6);
     EXPECT_EQ(file.openFromBuffer("", "1.0"), 6);

@@ -10,7 +10,7 @@
 using namespace NKrt88Dnc;
 
 namespace {
-constexpr int pauseMs = 5;
+constexpr int cPauseMs = 5;
 } // namespace
 
 CKrt88CmdExecuter::CKrt88CmdExecuter(ICLogfile* log) : mpLogfile(log), mObjects("CKrt88CmdExecuter", log)
@@ -49,7 +49,7 @@ bool CKrt88CmdExecuter::getHandleValue(u8 id, u16 handle, u16 hsi, UHandleData& 
     } else if (marker) {
         std::memcpy(&data, marker, sizeof data.integer);
     }
-    CPublicWait::msleep(pauseMs);
+    CPublicWait::msleep(cPauseMs);
     return marker != nullptr;
 }
 
@@ -62,7 +62,7 @@ bool CKrt88CmdExecuter::setHandleValue(u8 id, u16 handle, u16 hsi, UHandleData d
     } else if (marker) {
         std::memcpy(marker, &data, sizeof data.integer);
     }
-    CPublicWait::msleep(pauseMs);
+    CPublicWait::msleep(cPauseMs);
     return marker != nullptr;
 }
 

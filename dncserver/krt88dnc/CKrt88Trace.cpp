@@ -14,10 +14,10 @@ bool isReal(const SHandleAccess& access)
 
 QString dataText(const SHandleAccess& access)
 {
-    constexpr u16 firstByteHandle = 248, lastByteHandle = 249; // a CNC knows them, this server doesn't serve them
+    constexpr u16 cFirstByteHandle = 248, cLastByteHandle = 249; // a CNC knows them, this server doesn't serve them
     const u16 handle = handleNumber(access.Handle);
     UHandleData data = access.data;
-    if (handle >= firstByteHandle && handle <= lastByteHandle)
+    if (handle >= cFirstByteHandle && handle <= cLastByteHandle)
         return "Data = 0x" + hex(data.bytes[0], 2);
     if (!isReal(access))
         return "Data = 0x" + hex(data.integer, 8);

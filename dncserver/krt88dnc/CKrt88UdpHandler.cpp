@@ -11,7 +11,7 @@ using namespace NKrt88Dnc;
 namespace {
 
 // Then timers get their turn, and the end of the thread. Each can take the pause of the executer.
-constexpr int datagramsInARow = 50;
+constexpr int cDatagramsInARow = 50;
 
 SHandleResp createResponse(const SCmdHdr& cmd, const SHandleAccess& access)
 {
@@ -59,7 +59,7 @@ void CKrt88UdpHandler::DatagramReceived()
             break;
         count++;
         handleDatagram(datagram);
-    } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
+    } while (count < cDatagramsInARow && mSocket.hasPendingDatagrams());
     if (count != 1) {
         logText(mpLogfile, eTraceDebugItems,
                 tr("CKrt88UdpHandler::UdpDatagrammReceived() %1 telegrams are handled in this slot").arg(count));

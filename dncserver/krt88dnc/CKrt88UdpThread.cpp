@@ -3,7 +3,7 @@
 #include <QDeadlineTimer>
 
 namespace {
-constexpr int startLimitMs = 3000;
+constexpr int cStartLimitMs = 3000;
 }
 
 CKrt88UdpThread::CKrt88UdpThread(u16 port, ICLogfile* log) : mPort(port), mpLogfile(log), mClientLog(*log)
@@ -13,14 +13,14 @@ CKrt88UdpThread::CKrt88UdpThread(u16 port, ICLogfile* log) : mPort(port), mpLogf
     setObjectName("UDP");
     start(QThread::InheritPriority);
 
-    const QDeadlineTimer limit(startLimitMs);
+    const QDeadlineTimer limit(cStartLimitMs);
     while (!mpHandler && mStartCondition.wait(&mMutex, limit)) { }
     if (mpHandler) {
         logText(mpLogfile, eTraceSteps,
                 tr("CKrt88UdpThread::constructor() : Udp thread is initialized -> leaving constructor."));
     } else {
         logText(mpLogfile, tr("CKrt88UdpThread::constructor() ERROR : Udp thread is not initialized within %1 ms !")
-                               .arg(startLimitMs));
+                               .arg(cStartLimitMs));
     }
 }
 

@@ -7,19 +7,19 @@
 #include <QCoreApplication>
 
 namespace {
-constexpr u32 dictionary = 0;
-constexpr u32 readyWordIndex = 0;
-constexpr u16 userLevel = 1;
+constexpr u32 cDictionary = 0;
+constexpr u32 cReadyWordIndex = 0;
+constexpr u16 cUserLevel = 1;
 } // namespace
 
 CObjectFinder::CObjectFinder(const char* owner, ICLogfile* log)
-    : mOwner(owner), mpLogfile(log), mpOdict(ICTargetOdict::create(userLevel, log))
+    : mOwner(owner), mpLogfile(log), mpOdict(ICTargetOdict::create(cUserLevel, log))
 {
 }
 
 bool CObjectFinder::findReadyWord()
 {
-    mpReadyWord = static_cast<const u32*>(getObjAddr(readyWordIndex, sizeof(u32)));
+    mpReadyWord = static_cast<const u32*>(getObjAddr(cReadyWordIndex, sizeof(u32)));
     return mpReadyWord != nullptr;
 }
 
@@ -43,7 +43,7 @@ void* CObjectFinder::getObjAddr(u32 index, u32 size)
 SFoundObject CObjectFinder::findObject(u32 index, u32 size, const char* name)
 {
     COdictEntry entry;
-    if (const int code = mpOdict->getObject(dictionary, index, entry)) {
+    if (const int code = mpOdict->getObject(cDictionary, index, entry)) {
         fail("initObjectAddresses", fill(tr("Odict Error: Cannot get definition of %1 Object %2 : "
                                             "NShmOdict::shmOdict_getObject=\"%3\" (%4) -> %5"),
                                          name, index, odictErrorStr(code), code, odictErrorText(code)));
@@ -60,7 +60,7 @@ SFoundObject CObjectFinder::findObject(u32 index, u32 size, const char* name)
 void* CObjectFinder::elementAddress(u32 index, u32 subIndex, u32 dimension, u32 size)
 {
     NTargetOdict::SObjectAddress found = {};
-    if (const int code = mpOdict->getObjAddress(dictionary, index, subIndex, dimension, found)) {
+    if (const int code = mpOdict->getObjAddress(cDictionary, index, subIndex, dimension, found)) {
         fail("getObjAddr", fill(tr("Odict Error: Cannot get address of Object with Index %1 and SubId %2: "
                                    "NShmOdict::getObjectAddr()=\"%3\" (%4) -> %5"),
                                 index, dimension, odictErrorStr(code), code, odictErrorText(code)));

@@ -76,13 +76,13 @@ protected:
 
     TestApplication application;
     Factory factory;
-    NDncServer::SUdpConfig config = { objectServerPort, 10000, 10000, 2, false };
+    NDncServer::SUdpConfig config = { cObjectServerPort, 10000, 10000, 2, false };
     std::unique_ptr<CUdpThread> server;
-    UdpPeer client { objectServerPort };
+    UdpPeer client { cObjectServerPort };
 };
 
-constexpr char commandAckn[] = "06 00 00 00 01 00 00 00";
-constexpr char unanswered[] = "09 00 00 00 01000000 03 00 0200"; // okCnt 1
+constexpr char cCommandAckn[] = "06 00 00 00 01 00 00 00";
+constexpr char cUnanswered[] = "09 00 00 00 01000000 03 00 0200"; // okCnt 1
 
 } // namespace
 
@@ -99,9 +99,9 @@ TEST_F(UdpServer, AnswersANewCommandWithItsResponseAlone)
 TEST_F(UdpServer, AnswersARepeatedCommandOnlyWithAnAcknowledgement)
 {
     start();
-    client.send(unanswered);
-    EXPECT_EQ(client.ask(unanswered), commandAckn);
-    EXPECT_EQ(client.ask(unanswered), commandAckn);
+    client.send(cUnanswered);
+    EXPECT_EQ(client.ask(cUnanswered), cCommandAckn);
+    EXPECT_EQ(client.ask(cUnanswered), cCommandAckn);
     EXPECT_EQ(client.ask("09 00 00 00 02000000 03 00 0000"), "09 01 00 00 02 00 00 00 84 00 02 00");
 }
 
@@ -129,7 +129,7 @@ TEST_F(UdpServer, RefusesNewCommandsWhileItsOrderListIsFullAndRecoversByTheExecu
 TEST_F(UdpServer, AnnouncesACommandThatTakesLonger)
 {
     start();
-    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), commandAckn);
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), cCommandAckn);
     EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
 }
 
@@ -165,7 +165,7 @@ TEST_F(UdpServer, GivesAClientUpAfterTheLastRepeat)
 TEST_F(UdpServer, KeepsACommandInWorkWhenAClientAcknowledgesAResponseThatItNeverGot)
 {
     start();
-    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), commandAckn);
+    EXPECT_EQ(client.ask("09 00 00 00 01000000 03 00 0300"), cCommandAckn);
     client.send("08 00 00 00 01000000");
     EXPECT_EQ(client.receive(), "09 00 00 00 01 00 00 00 84 00 01 00");
 }
@@ -175,8 +175,8 @@ TEST_F(UdpServer, AnswersFromTheAddressThatWasAskedUnlessItWasABroadcast)
     config.acknTimeoutMs = 20;
     config.maxRespRepeat = 1;
     start();
-    UdpPeer late(objectServerPort, "127.0.0.2"), never(objectServerPort, "127.0.0.3"),
-        all(objectServerPort, "127.255.255.255");
+    UdpPeer late(cObjectServerPort, "127.0.0.2"), never(cObjectServerPort, "127.0.0.3"),
+        all(cObjectServerPort, "127.255.255.255");
     const auto next = [](UdpPeer& peer) {
         const std::string type = peer.receive().substr(0, 2);
         return type + " from " + peer.sender();
@@ -188,7 +188,7 @@ TEST_F(UdpServer, AnswersFromTheAddressThatWasAskedUnlessItWasABroadcast)
         EXPECT_EQ(next(late), expected);
 
     for (const char* command :
-         { unanswered, unanswered, "09 00 00 00 02000000 03 00 0200", "09 00 00 00 03000000 03 00 0200" })
+         { cUnanswered, cUnanswered, "09 00 00 00 02000000 03 00 0200", "09 00 00 00 03000000 03 00 0200" })
         never.send(command);
     EXPECT_EQ(next(never), "06 from 127.0.0.3");
     EXPECT_EQ(next(never), "07 from 127.0.0.3");
@@ -198,7 +198,7 @@ TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
 {
     config.integrityCheckRequired = true;
     start();
-    UdpPeer fixed(objectServerPort);
+    UdpPeer fixed(cObjectServerPort);
     // The sum of all bytes but the checksum itself; the return port is different in every run.
     const auto withSum = [&](QByteArray datagram, int error) {
         int sum = error;
@@ -207,11 +207,11 @@ TEST_F(UdpServer, WantsAndGivesChecksumsWhenTheyAreRequired)
         datagram[4] = char(sum);
         return datagram;
     };
-    const QByteArray command = fixed.port() + QByteArray::fromHex(unanswered);
+    const QByteArray command = fixed.port() + QByteArray::fromHex(cUnanswered);
     fixed.sendRaw(withSum(command, 1)); // dropped
     fixed.sendRaw(withSum(command, 0)); // new
     fixed.sendRaw(withSum(command, 0)); // repeated
-    EXPECT_EQ(fixed.receiveRaw(), withSum(fixed.port() + QByteArray::fromHex(commandAckn), 0));
+    EXPECT_EQ(fixed.receiveRaw(), withSum(fixed.port() + QByteArray::fromHex(cCommandAckn), 0));
     EXPECT_EQ(fixed.receive(100), "nothing");
 }
 
@@ -222,8 +222,8 @@ TEST_F(UdpServer, EndsInTheMiddleOfAFlood)
     std::vector<std::thread> peers;
     for (int i = 0; i < 3; i++) {
         peers.emplace_back([&flooding] {
-            UdpPeer peer(objectServerPort);
-            const QByteArray command = peer.port() + QByteArray::fromHex(unanswered);
+            UdpPeer peer(cObjectServerPort);
+            const QByteArray command = peer.port() + QByteArray::fromHex(cUnanswered);
             while (flooding)
                 peer.sendRaw(command);
         });

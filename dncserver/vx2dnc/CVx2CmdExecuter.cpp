@@ -6,10 +6,10 @@
 #include "Vx2Transfers.h"
 
 namespace {
-constexpr u32 machineNameIndex = 0x300;
-constexpr int machineNameSize = 64;
-constexpr u32 interfacesIndex = 0x3500; // the state, which each record begins with
-constexpr int objectsMissing = 30;      // result of a start without them
+constexpr u32 cMachineNameIndex = 0x300;
+constexpr int cMachineNameSize = 64;
+constexpr u32 cInterfacesIndex = 0x3500; // the state, which each record begins with
+constexpr int cObjectsMissing = 30;      // result of a start without them
 } // namespace
 
 CVx2CmdExecuter::CVx2CmdExecuter(ICLogfile* log, const NDncServer::SUdpConfig& config)
@@ -18,7 +18,7 @@ CVx2CmdExecuter::CVx2CmdExecuter(ICLogfile* log, const NDncServer::SUdpConfig& c
       mObjects("CVx2CmdExecuter", log)
 {
     initObjectAddresses();
-    mInitResult = mpQueue ? 0 : objectsMissing;
+    mInitResult = mpQueue ? 0 : cObjectsMissing;
     mInitError = mpQueue ? tr("Odict access success.") : mObjects.lastError();
 }
 
@@ -26,10 +26,10 @@ void CVx2CmdExecuter::initObjectAddresses()
 {
     if (!mObjects.findReadyWord())
         return;
-    mpMachineName = static_cast<const u16*>(mObjects.getObjAddr(machineNameIndex, machineNameSize));
-    if (!mpMachineName || !mObjects.getObjAddr(interfacesIndex, sizeof(u32)))
+    mpMachineName = static_cast<const u16*>(mObjects.getObjAddr(cMachineNameIndex, cMachineNameSize));
+    if (!mpMachineName || !mObjects.getObjAddr(cInterfacesIndex, sizeof(u32)))
         return;
-    const SFoundObject states = mObjects.findObject(interfacesIndex, sizeof(u32), "WB2 ZF4");
+    const SFoundObject states = mObjects.findObject(cInterfacesIndex, sizeof(u32), "WB2 ZF4");
     if (!states.address)
         return;
     mpQueue = std::make_unique<CVx2CmdQueue>(reinterpret_cast<NVX2::tsVX2Interface*>(states.address),
@@ -81,7 +81,7 @@ QString CVx2CmdExecuter::designation() const
         return tr("VX2 Zefbus IV Gateway. Odict is not valid !");
     if (!mObjects.areValuesReady())
         return tr("VX2 Zefbus IV Gateway. Object values are not initialized !");
-    return tr("VX2 Zefbus IV Gateway on %1").arg(CStr::fromUtf16(mpMachineName, machineNameSize));
+    return tr("VX2 Zefbus IV Gateway on %1").arg(CStr::fromUtf16(mpMachineName, cMachineNameSize));
 }
 
 // ---- Commands for a drive ----

@@ -8,8 +8,8 @@ using namespace NVX2;
 
 namespace {
 
-constexpr int pollPeriodMs = 2;
-constexpr unsigned int traceRecords = 0x80000000 | eTraceCommand;
+constexpr int cPollPeriodMs = 2;
+constexpr unsigned int cTraceRecords = 0x80000000 | eTraceCommand;
 
 u32 stateOf(const tsVX2Interface& record)
 {
@@ -26,7 +26,7 @@ CVx2CmdQueue::CVx2CmdQueue(tsVX2Interface* records, int slotCount, ICLogfile* lo
         logText(log, eTraceDebugItems,
                 fill(tr("CVx2CmdQueue::CVx2CmdQueue(): &(mpVx2Iface[%1]) = 0x%2"), slot, hex(&records[slot], 8)));
     }
-    mPollTimer.setInterval(pollPeriodMs);
+    mPollTimer.setInterval(cPollPeriodMs);
     connect(&mPollTimer, &QTimer::timeout, this, &CVx2CmdQueue::execute);
 }
 
@@ -90,7 +90,7 @@ bool CVx2CmdQueue::postRequest()
     tsVX2Interface& record = mpRecords[mpCurrent->servoAddr()];
     const u32 state = stateOf(record);
     if (state != eVX2_Idle && state != eVX2_Done) {
-        logText(mpLogfile, traceRecords,
+        logText(mpLogfile, cTraceRecords,
                 tr("CVx2CmdQueue::execute(E_WAIT_READY) : VX2_State = %1. Waiting for VX2 interface rady.").arg(state));
         return false;
     }
@@ -113,7 +113,7 @@ bool CVx2CmdQueue::writeCmdToVx2(tsVX2Interface& record)
                 tr("CVx2CmdQueue::writeCmdToVx2() Error : Unknown VX2 dnc cmd Type %1").arg(mpCurrent->cmdType()));
         return false;
     }
-    if (traces(mpLogfile, traceRecords)) {
+    if (traces(mpLogfile, cTraceRecords)) {
         logText(mpLogfile, fill(tr("VX2_Length = %1, VX2_RdWr = %2, VX2_ObjID = %3, VX2_ObjSubIndex = %4"),
                                 record.VX2_Length, record.VX2_RdWr, record.VX2_ObjID, record.VX2_ObjSubIndex));
         if (record.VX2_RdWr == eVX2_Write)
@@ -127,12 +127,12 @@ bool CVx2CmdQueue::takeResult()
     const CVx2DncCmdHdr& cmd = *mpCurrent;
     const tsVX2Interface& record = mpRecords[cmd.servoAddr()];
     if (const u32 state = stateOf(record); state != eVX2_Done) {
-        logText(mpLogfile, traceRecords,
+        logText(mpLogfile, cTraceRecords,
                 tr("CVx2CmdQueue::execute(E_WAIT_EXEC) : VX2_State = %1. Waiting for response.").arg(state));
         return false;
     }
     logText(mpLogfile, eTraceCommand, tr("CVx2CmdQueue::createRespFomVx2() VX2 Interface = 0x%1").arg(hex(&record, 8)));
-    if (traces(mpLogfile, traceRecords)) {
+    if (traces(mpLogfile, cTraceRecords)) {
         logText(mpLogfile, fill(tr("VX2_Error = %1, VX2_Length = %2"), record.VX2_Error, record.VX2_Length));
         if (record.VX2_RdWr == eVX2_Read)
             traceData(record);

@@ -12,11 +12,11 @@ namespace NVx2Transfers {
 
 namespace {
 
-constexpr u16 dataMemoryObject = 0x70;
-constexpr u32 dataMemoryBegin = 4; // the sub-index of address 0
-constexpr u16 operationObject = 0x87;
-constexpr u8 wordSize = 2;
-constexpr u8 valueSize = 4; // of a parameter, and of an operation command
+constexpr u16 cDataMemoryObject = 0x70;
+constexpr u32 cDataMemoryBegin = 4; // the sub-index of address 0
+constexpr u16 cOperationObject = 0x87;
+constexpr u8 cWordSize = 2;
+constexpr u8 cValueSize = 4; // of a parameter, and of an operation command
 
 // ---- Requests ----
 
@@ -37,28 +37,29 @@ void askToWrite(tsVX2Interface& record, u16 object, u32 subIndex, const QByteArr
 
 void ask(tsVX2Interface& record, const CVx2DncCmdReadDataMem& cmd)
 {
-    askToRead(record, dataMemoryObject, cmd.addr() + dataMemoryBegin, wordSize * cmd.count());
+    askToRead(record, cDataMemoryObject, cmd.addr() + cDataMemoryBegin, cWordSize * cmd.count());
 }
 
 void ask(tsVX2Interface& record, const CVx2DncCmdWriteDataMem& cmd)
 {
-    askToWrite(record, dataMemoryObject, cmd.addr() + dataMemoryBegin, cmd.data());
+    askToWrite(record, cDataMemoryObject, cmd.addr() + cDataMemoryBegin, cmd.data());
 }
 
 void ask(tsVX2Interface& record, const CVx2DncCmdExecOpCmd& cmd)
 {
-    const QByteArray optionData = cmd.data().size() < wordSize ? QByteArray(wordSize, '\0') : cmd.data().left(wordSize);
-    askToWrite(record, operationObject, 0, QByteArray().append(char(cmd.cmd())).append(char(cmd.opt())) + optionData);
+    const QByteArray optionData =
+        cmd.data().size() < cWordSize ? QByteArray(cWordSize, '\0') : cmd.data().left(cWordSize);
+    askToWrite(record, cOperationObject, 0, QByteArray().append(char(cmd.cmd())).append(char(cmd.opt())) + optionData);
 }
 
 void ask(tsVX2Interface& record, const CVx2DncCmdCheckOpCmd&)
 {
-    askToRead(record, operationObject, 0, valueSize);
+    askToRead(record, cOperationObject, 0, cValueSize);
 }
 
 void ask(tsVX2Interface& record, const CVx2DncCmdReadParameter& cmd)
 {
-    askToRead(record, cmd.index(), cmd.subIndex(), valueSize);
+    askToRead(record, cmd.index(), cmd.subIndex(), cValueSize);
 }
 
 void ask(tsVX2Interface& record, const CVx2DncCmdWriteParameter& cmd)
@@ -87,7 +88,7 @@ struct SResult {
 
 bool holdsOneValue(const SResult& result, CVx2DncRespHdr& resp, const char* name)
 {
-    if (result.data.size() == valueSize)
+    if (result.data.size() == cValueSize)
         return true;
     logText(result.log, fill("CVx2CmdQueue::createRespFomVx2 Error %1 : Data Size is %2 but expected was 4", name,
                              result.data.size()));
@@ -158,7 +159,7 @@ struct STransfer {
 };
 
 template<class Cmd, class Resp>
-constexpr STransfer transfer = {
+constexpr STransfer cTransfer = {
     Cmd::mcCmdType,
     [](const CVx2DncCmdHdr& cmd, tsVX2Interface& record) { ask(record, static_cast<const Cmd&>(cmd)); },
     [](ECommError status, const SResult& result) -> std::unique_ptr<CVx2DncRespHdr> {
@@ -170,20 +171,20 @@ constexpr STransfer transfer = {
     },
 };
 
-constexpr STransfer transfers[] = {
-    transfer<CVx2DncCmdReadDataMem, CVx2DncRespReadDataMem>,
-    transfer<CVx2DncCmdWriteDataMem, CVx2DncRespWriteDataMem>,
-    transfer<CVx2DncCmdExecOpCmd, CVx2DncRespExecOpCmd>,
-    transfer<CVx2DncCmdCheckOpCmd, CVx2DncRespCheckOpCmd>,
-    transfer<CVx2DncCmdReadParameter, CVx2DncRespReadParameter>,
-    transfer<CVx2DncCmdWriteParameter, CVx2DncRespWriteParameter>,
-    transfer<CVx2DncCmdReadWideObject, CVx2DncRespReadWideObject>,
-    transfer<CVx2DncCmdWriteWideObject, CVx2DncRespWriteWideObject>,
+constexpr STransfer cTransfers[] = {
+    cTransfer<CVx2DncCmdReadDataMem, CVx2DncRespReadDataMem>,
+    cTransfer<CVx2DncCmdWriteDataMem, CVx2DncRespWriteDataMem>,
+    cTransfer<CVx2DncCmdExecOpCmd, CVx2DncRespExecOpCmd>,
+    cTransfer<CVx2DncCmdCheckOpCmd, CVx2DncRespCheckOpCmd>,
+    cTransfer<CVx2DncCmdReadParameter, CVx2DncRespReadParameter>,
+    cTransfer<CVx2DncCmdWriteParameter, CVx2DncRespWriteParameter>,
+    cTransfer<CVx2DncCmdReadWideObject, CVx2DncRespReadWideObject>,
+    cTransfer<CVx2DncCmdWriteWideObject, CVx2DncRespWriteWideObject>,
 };
 
 const STransfer* transferOf(const CVx2DncCmdHdr& cmd)
 {
-    for (const STransfer& row : transfers)
+    for (const STransfer& row : cTransfers)
         if (row.cmdType == cmd.cmdType())
             return &row;
     return nullptr;

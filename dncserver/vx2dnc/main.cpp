@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr NDncServer::SUdpConfig defaultConfig = { NServerPorts::cGateway, 250, 100, 2, false };
+constexpr NDncServer::SUdpConfig cDefaultConfig = { NServerPorts::cGateway, 250, 100, 2, false };
 
 class CVx2CmdExecFactory : public ICCmdExecFactory
 {
@@ -24,6 +24,6 @@ int main(int argc, char* argv[])
 {
     CVx2CmdExecFactory factory;
     return NDncServer::serverMain(argc, argv, [&](ICLogfile* log) {
-        return std::make_unique<CConsoleDncServer>("vx2Dnc.xml", defaultConfig, log, &factory);
+        return std::make_unique<CConsoleDncServer>("vx2Dnc.xml", cDefaultConfig, log, &factory);
     });
 }

@@ -15,19 +15,19 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr u32 zeroWord = 0; // what the fixed objects read before they are found
+constexpr u32 cZeroWord = 0; // what the fixed objects read before they are found
 
-constexpr int machineNameSize = 64;
-constexpr int objectsMissing = 30; // result of a start without the fixed objects
+constexpr int cMachineNameSize = 64;
+constexpr int cObjectsMissing = 30; // result of a start without the fixed objects
 
 } // namespace
 
 CVx3CmdExecuter::CVx3CmdExecuter(ICLogfile* log, bool integrityCheckRequired, u16 port, const QString& odictFile,
                                  u32 odictId, u16 userLevel)
     : CZor7CmdExecuter(log, integrityCheckRequired),
-      mpObjDictClass(&zeroWord),
-      mpSerialNumber(&zeroWord),
-      mpNoOfDrives(&zeroWord),
+      mpObjDictClass(&cZeroWord),
+      mpSerialNumber(&cZeroWord),
+      mpNoOfDrives(&cZeroWord),
       mUserLevel(userLevel),
       mOdictId(odictId),
       mpOdict(ICTargetOdict::create(userLevel, log))
@@ -57,7 +57,7 @@ void CVx3CmdExecuter::loadOdict(const QString& odictFile)
     mObjValuesInitialized = initObjectAddresses();
     if (mObjValuesInitialized)
         CWriteSemaphore::clear(*mpOdict, mOdictId);
-    mInitResult = mObjValuesInitialized ? 0 : objectsMissing;
+    mInitResult = mObjValuesInitialized ? 0 : cObjectsMissing;
     mInitError = mObjValuesInitialized ? tr("Odict successfully loaded.") : mOdictError;
 }
 
@@ -68,7 +68,7 @@ bool CVx3CmdExecuter::initObjectAddresses()
     void* noOfDrives = nullptr;
     void* machineName = nullptr;
     if (!getObjAddr(0x0000, sizeof(u32), objDictClass) || !getObjAddr(0x0100, sizeof(u32), serialNumber)
-        || !getObjAddr(0x0105, sizeof(u32), noOfDrives) || !getObjAddr(0x0300, machineNameSize, machineName))
+        || !getObjAddr(0x0105, sizeof(u32), noOfDrives) || !getObjAddr(0x0300, cMachineNameSize, machineName))
         return false;
     mpObjDictClass = static_cast<const u32*>(objDictClass);
     mpSerialNumber = static_cast<const u32*>(serialNumber);
@@ -79,23 +79,23 @@ bool CVx3CmdExecuter::initObjectAddresses()
 
 bool CVx3CmdExecuter::getObjAddr(u32 index, u32 size, void*& address)
 {
-    constexpr u32 dimension = 0;
+    constexpr u32 cDimension = 0;
     NTargetOdict::SObjectAddress found = {};
-    const int code = mpOdict->getObjAddress(mOdictId, index, 0, dimension, found);
+    const int code = mpOdict->getObjAddress(mOdictId, index, 0, cDimension, found);
     if (code != 0) {
         mOdictError = fill(tr("ODICT ERROR: Cannot get address of object with index %1 and dimension %2: "
                               "NShmOdict::getObjectAddr()=\"%3\" (%4) -> %5"),
-                           index, dimension, odictErrorStr(code), code, odictErrorText(code));
+                           index, cDimension, odictErrorStr(code), code, odictErrorText(code));
     } else if (found.size != size) {
         mOdictError = fill(tr("ODICT ERROR: Size of object with index %1 and dimension %2 is %3, but %4 was expected."),
-                           index, dimension, found.size, size);
+                           index, cDimension, found.size, size);
     } else {
         address = found.address;
         if (traces(mpLogfile, eTraceStart)) {
             logText(mpLogfile,
                     fill(tr("CVx3CmdExecuter::getObjAddr() : Object with index = %1 and dimension = %2 : address = "
                             "0x%3, size = %4."),
-                         QString::number(index).rightJustified(5), dimension, hex(address, 8), size));
+                         QString::number(index).rightJustified(5), cDimension, hex(address, 8), size));
         }
         return true;
     }
@@ -107,7 +107,7 @@ bool CVx3CmdExecuter::getObjAddr(u32 index, u32 size, void*& address)
 // isn't used, even if an older one is still there.
 void CVx3CmdExecuter::prepareForCommand()
 {
-    if (!mObjValuesInitialized && (mInitResult == 0 || mInitResult == objectsMissing))
+    if (!mObjValuesInitialized && (mInitResult == 0 || mInitResult == cObjectsMissing))
         mObjValuesInitialized = initObjectAddresses();
 }
 
@@ -129,7 +129,7 @@ QString CVx3CmdExecuter::identification() const
         return tr("VX3 Dnc Server. Odict is not valid !");
     if (*mpObjDictClass == 0)
         return tr("VX3 Dnc Server. Object values are not initialized !");
-    return CStr::fromUtf16(mpMachineName, machineNameSize);
+    return CStr::fromUtf16(mpMachineName, cMachineNameSize);
 }
 
 CPingDevInfo CVx3CmdExecuter::deviceInfo() const

@@ -14,9 +14,9 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr int unitCount = 128;
-constexpr u32 driveCount = 1;
-constexpr u32 machineName = 0x0300;
+constexpr int cUnitCount = 128;
+constexpr u32 cDriveCount = 1;
+constexpr u32 cMachineName = 0x0300;
 
 // As numbers lie in the controller's memory.
 template<class Number>
@@ -50,14 +50,14 @@ CVx3DummyCmdExecuter::CVx3DummyCmdExecuter(ICLogfile* log, bool integrityCheckRe
 
     addObject(0x0000, "ObjDictClass", bytesOf(u32(1)));
     addObject(0x0100, "SerialNumber", bytesOf(mSerialNumber));
-    addObject(0x0105, "NoOfDrives", bytesOf(driveCount));
+    addObject(0x0105, "NoOfDrives", bytesOf(cDriveCount));
     addObject(0x0201, "ConfigurationName", configuration.toLocal8Bit().leftJustified(64, '\0', true));
-    addObject(machineName, "MachineName", utf16<64>(deviceName));
+    addObject(cMachineName, "MachineName", utf16<64>(deviceName));
     addObject(0x0501, "DriveNames", utf16<64>(deviceName + " drive"));
-    addObject(0x1100, "Factors", bytesOf(1.0).repeated(unitCount));
-    addObject(0x1101, "UnitNames", utf16<16>("INC").repeated(unitCount));
-    addObject(0x1102, "UnitScale", bytesOf(u32(0x02000000)).repeated(unitCount));
-    addObject(0x1103, "F_UnitScale", bytesOf(u32(0x01000000)).repeated(unitCount));
+    addObject(0x1100, "Factors", bytesOf(1.0).repeated(cUnitCount));
+    addObject(0x1101, "UnitNames", utf16<16>("INC").repeated(cUnitCount));
+    addObject(0x1102, "UnitScale", bytesOf(u32(0x02000000)).repeated(cUnitCount));
+    addObject(0x1103, "F_UnitScale", bytesOf(u32(0x01000000)).repeated(cUnitCount));
 }
 
 // Objects are called as in the controller's dictionary: "[0100]SerialNumber".
@@ -74,13 +74,13 @@ QString CVx3DummyCmdExecuter::initError()
 
 QString CVx3DummyCmdExecuter::identification() const
 {
-    const QByteArray name = mObjects.value(machineName);
+    const QByteArray name = mObjects.value(cMachineName);
     return CStr::fromUtf16(reinterpret_cast<const u16*>(name.constData()), name.size());
 }
 
 CPingDevInfo CVx3DummyCmdExecuter::deviceInfo() const
 {
-    return { mSerialNumber, driveCount, 0 };
+    return { mSerialNumber, cDriveCount, 0 };
 }
 
 EZor7Error CVx3DummyCmdExecuter::indexByName(const QString& name, u32& index) const

@@ -5,31 +5,31 @@
 
 namespace {
 
-constexpr u32 semaphoreIndex = 0x0A03;
-constexpr u8 writing = 1 << 0;
+constexpr u32 cSemaphoreIndex = 0x0A03;
+constexpr u8 cWriting = 1 << 0;
 
-constexpr u32 processImage = NShmAreaId::fromName("GLOBAL");
-constexpr u32 cncInterfaceBlock = 52;
-constexpr u32 scannerStageBlock = 56;
+constexpr u32 cProcessImage = NShmAreaId::fromName("GLOBAL");
+constexpr u32 cCncInterfaceBlock = 52;
+constexpr u32 cScannerStageBlock = 56;
 
 bool liesInMailbox(ICTargetOdict& odict, u32 odictId, u32 index)
 {
     COdictEntry entry;
-    return odict.getObject(odictId, index, entry) == 0 && entry.object.shmId == processImage
-           && (entry.object.blockId == scannerStageBlock || entry.object.blockId == cncInterfaceBlock);
+    return odict.getObject(odictId, index, entry) == 0 && entry.object.shmId == cProcessImage
+           && (entry.object.blockId == cScannerStageBlock || entry.object.blockId == cCncInterfaceBlock);
 }
 
 // Null when the dictionary has none.
 u8* findSemaphore(ICTargetOdict& odict, u32 odictId)
 {
     NTargetOdict::SObjectAddress found = {};
-    return odict.getObjAddress(odictId, semaphoreIndex, 0, 0, found) == 0 ? static_cast<u8*>(found.address) : nullptr;
+    return odict.getObjAddress(odictId, cSemaphoreIndex, 0, 0, found) == 0 ? static_cast<u8*>(found.address) : nullptr;
 }
 
 void release(u8* semaphore)
 {
     if (semaphore)
-        __atomic_fetch_and(semaphore, u8(~writing), __ATOMIC_SEQ_CST);
+        __atomic_fetch_and(semaphore, u8(~cWriting), __ATOMIC_SEQ_CST);
 }
 
 } // namespace
@@ -37,7 +37,7 @@ void release(u8* semaphore)
 CWriteSemaphore::CWriteSemaphore(ICTargetOdict& odict, u32 odictId, u32 objectIndex)
 {
     u8* const semaphore = liesInMailbox(odict, odictId, objectIndex) ? findSemaphore(odict, odictId) : nullptr;
-    if (semaphore && (__atomic_fetch_or(semaphore, writing, __ATOMIC_SEQ_CST) & writing) == 0)
+    if (semaphore && (__atomic_fetch_or(semaphore, cWriting, __ATOMIC_SEQ_CST) & cWriting) == 0)
         mpHeld = semaphore;
 }
 

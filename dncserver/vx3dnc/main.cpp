@@ -19,9 +19,9 @@ using namespace NDncServer;
 
 namespace {
 
-constexpr char settingsFileName[] = "vx3Dnc.xml";
-constexpr SUdpConfig defaultConfig = { NServerPorts::cObjectServer, 1000, 100, 2, true };
-constexpr int startLimitSeconds = 10;
+constexpr char cSettingsFileName[] = "vx3Dnc.xml";
+constexpr SUdpConfig cDefaultConfig = { NServerPorts::cObjectServer, 1000, 100, 2, true };
+constexpr int cStartLimitSeconds = 10;
 
 int signalFor(SCommandLine::eIpcCmds request)
 {
@@ -40,7 +40,7 @@ int signalFor(SCommandLine::eIpcCmds request)
 u32 getOdictSettings(QString& odictFile, u16& userLevel)
 {
     const std::unique_ptr<ICXmlSettings> settings(
-        ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0"));
+        ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + cSettingsFileName, "1.0"));
     if (odictFile.isEmpty())
         settings->getValue("Odict", "FileName", odictFile);
     else
@@ -65,15 +65,15 @@ std::unique_ptr<ICCmdExecFactory> executerFactory(const SCommandLine& line, u32 
 int runServer(CDaemonApplication& application, SCommandLine& line, ICLogfile* log)
 {
     const u32 odictId = getOdictSettings(line.odictFile, line.userLevel);
-    logText(log, eTraceStart, QStringLiteral("main() : This ist the VX3 DNC Server version %1.").arg(z7AppVersion));
+    logText(log, eTraceStart, QStringLiteral("main() : This ist the VX3 DNC Server version %1.").arg(cZ7AppVersion));
     logText(log, eTraceStart, fill("main() : OdictFile=%1, UserLevel=%2", line.odictFile, line.userLevel));
 
     if (line.daemon)
-        application.daemonize(startLimitSeconds, line.debugFile);
+        application.daemonize(cStartLimitSeconds, line.debugFile);
 
     std::unique_ptr<ICCmdExecFactory> factory = executerFactory(line, odictId);
     const int exitCode = serve(application, log, [&](ICLogfile*) {
-        return std::make_unique<CConsoleDncServer>(settingsFileName, defaultConfig, log, factory.get());
+        return std::make_unique<CConsoleDncServer>(cSettingsFileName, cDefaultConfig, log, factory.get());
     });
     logText(log, eTraceSteps, QStringLiteral("main() :  Deleting ICCmdExecFactory ..."));
     factory.reset();

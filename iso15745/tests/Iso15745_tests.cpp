@@ -138,9 +138,9 @@ TEST_F(Iso15745, ReadsTheNetworkProfile)
 
 TEST_F(Iso15745, ReadsAThousandObjectsWithTheirSubObjects)
 {
-    constexpr u32 first = 0x2000, count = 1000;
+    constexpr u32 cFirst = 0x2000, cCount = 1000;
     QString objects;
-    for (u32 index = first + count - 1; index >= first; --index) {
+    for (u32 index = cFirst + cCount - 1; index >= cFirst; --index) {
         objects += fill("<CANopenObject index='%1' name='O%2' objectType='8'>\n", hex(index, 4), index);
         for (u32 sub = 0; sub < index % 20; ++sub)
             objects +=
@@ -149,8 +149,8 @@ TEST_F(Iso15745, ReadsAThousandObjectsWithTheirSubObjects)
     }
     ASSERT_TRUE(load(changed("</q1:CANopenObjectList>", objects.toUtf8() + "</q1:CANopenObjectList>"))) << error;
 
-    EXPECT_EQ(reader->getObjList().size(), int(count) + 2);
-    for (u32 index = first; index < first + count; ++index) {
+    EXPECT_EQ(reader->getObjList().size(), int(cCount) + 2);
+    for (u32 index = cFirst; index < cFirst + cCount; ++index) {
         const CCanOpenObject object = reader->getObj(index);
         ASSERT_EQ(object.mName, fill("O%1", index));
         ASSERT_EQ(object.mSubObjects.size(), int(index % 20));

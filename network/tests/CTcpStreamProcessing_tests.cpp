@@ -31,9 +31,9 @@ class TcpStream : public NetworkTest
 protected:
     void SetUp() override
     {
-        ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, port));
-        socket.connectToHost(QHostAddress::LocalHost, port);
-        ASSERT_TRUE(socket.waitForConnected() && listener.waitForNewConnection(patienceMs));
+        ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, mcPort));
+        socket.connectToHost(QHostAddress::LocalHost, mcPort);
+        ASSERT_TRUE(socket.waitForConnected() && listener.waitForNewConnection(mcPatienceMs));
         socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
         sender.setSocket(&socket);
         accepted = listener.nextPendingConnection();
@@ -44,7 +44,7 @@ protected:
     int feed(const QByteArray& bytes)
     {
         const qint64 expected = accepted->bytesAvailable() + bytes.size();
-        EXPECT_TRUE(sender.sendBlock(bytes.data(), bytes.size(), patienceMs));
+        EXPECT_TRUE(sender.sendBlock(bytes.data(), bytes.size(), mcPatienceMs));
         while (accepted->bytesAvailable() < expected && accepted->waitForReadyRead()) { }
         return receiver.doProcessing(0);
     }
@@ -84,7 +84,7 @@ TEST_F(TcpStream, AbandonsABlockThatTakesMoreThanTwoSeconds)
 TEST_F(TcpStream, WaitsIfAskedToAndSaysWhenThePeerTakesNothing)
 {
     sender.prepareOutputStream(5) << quint8('a');
-    EXPECT_TRUE(sender.sendStream(patienceMs));
+    EXPECT_TRUE(sender.sendStream(mcPatienceMs));
     while (receiver.doProcessing(20) == 0 && accepted->state() == QAbstractSocket::ConnectedState) { }
     EXPECT_EQ(receiver.telegrams, QByteArrayList({ "5:a" }));
 

@@ -58,8 +58,8 @@ protected:
         QObject::connect(
             client.get(), &Client::DeviceListListReceived, qApp,
             [this](const CDeviceListList& lists) { received << lists; }, Qt::QueuedConnection);
-        ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, port));
-        client->connectToServer(port, "127.0.0.1");
+        ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, mcPort));
+        client->connectToServer(mcPort, "127.0.0.1");
         accept();
     }
 
@@ -92,14 +92,14 @@ protected:
     {
         QObject::connect(server.get(), &Server::newConnectionCount, [this](int count) { counts << count; });
         QObject::connect(server.get(), &Server::updateDevListRequest, [this] { ++updates; });
-        peer.connectToHost(QHostAddress::LocalHost, port);
+        peer.connectToHost(QHostAddress::LocalHost, mcPort);
         ASSERT_TRUE(soon([&] { return server->clientCnt() == 1; }));
     }
 
     QList<int> counts;
     int updates = 0;
     QTcpSocket peer;
-    std::unique_ptr<Server> server { Server::createDeviceListTcpServer(log.get(), port) };
+    std::unique_ptr<Server> server { Server::createDeviceListTcpServer(log.get(), mcPort) };
 };
 
 using DeviceListService = NetworkTest;
@@ -142,14 +142,14 @@ TEST_F(DeviceListService, CarriesLongListsUnchanged)
     CDeviceListList sent = { {}, {} };
     sent[0].setDevices(devices);
 
-    const std::unique_ptr<Server> server(Server::createDeviceListTcpServer(log.get(), port));
+    const std::unique_ptr<Server> server(Server::createDeviceListTcpServer(log.get(), mcPort));
     const std::unique_ptr<Client> client(Client::createDeviceListTcpClient(log.get()));
     CDeviceListList received;
     QObject::connect(server.get(), &Server::newConnectionCount, [&] { server->sendDeviceListList(sent); });
     QObject::connect(client.get(), &Client::DeviceListListReceived, [&](const auto& lists) { received = lists; });
     EXPECT_FALSE(client->sendDeviceListRequest());
     EXPECT_THAT(log.text(), HasSubstr("DeviceListTcpClient::sendStream() ERROR : The socket is not connected !"));
-    client->connectToServer(port, "127.0.0.1");
+    client->connectToServer(mcPort, "127.0.0.1");
     EXPECT_TRUE(soon([&] { return received == sent; }));
     EXPECT_NE(QMetaType::type("CDeviceListList"), QMetaType::UnknownType);
 }
@@ -203,14 +203,14 @@ TEST_F(DeviceListClient, BeginsAfreshAfterNoiseThatEndedInsideABlock)
 TEST_F(DeviceListClient, MovesToAnotherServerAndStaysThere)
 {
     listener.close();
-    ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, port + 1));
-    client->connectToServer(port + 1, "127.0.0.1"); // closes, and sets the time for a retry
-    client->connectToServer(port + 1, "127.0.0.1"); // is there before that time
+    ASSERT_TRUE(listener.listen(QHostAddress::LocalHost, mcPort + 1));
+    client->connectToServer(mcPort + 1, "127.0.0.1"); // closes, and sets the time for a retry
+    client->connectToServer(mcPort + 1, "127.0.0.1"); // is there before that time
     accept();
     QTest::qWait(700);
     deliver({});
     EXPECT_EQ(states, QList({ true, false, true }));
-    EXPECT_EQ(client->port(), port + 1);
+    EXPECT_EQ(client->port(), mcPort + 1);
 }
 
 TEST_F(DeviceListServer, SendsItsTelegramsInTheFormThatOldClientsRead)
@@ -229,7 +229,7 @@ TEST_F(DeviceListServer, TakesTheNextClientAfterOneThatSentNoise)
     ASSERT_TRUE(soon([&] { return server->clientCnt() == 0; }));
 
     updates = 0;
-    peer.connectToHost(QHostAddress::LocalHost, port);
+    peer.connectToHost(QHostAddress::LocalHost, mcPort);
     peer.write(block(4).repeated(1000));
     EXPECT_TRUE(soon([&] { return updates == 1000; }));
     server.reset();
@@ -255,7 +255,7 @@ TEST_F(DeviceListServer, LetsALateAnswerToAClientThatHasGoneComeToNothing)
 
 TEST_F(DeviceListServer, SaysWhenItsPortIsTaken)
 {
-    const std::unique_ptr<Server> second(Server::createDeviceListTcpServer(log.get(), port));
+    const std::unique_ptr<Server> second(Server::createDeviceListTcpServer(log.get(), mcPort));
     EXPECT_TRUE(server->isListening());
     EXPECT_FALSE(second->isListening());
     EXPECT_THAT(log.text(), HasSubstr("CTcpServerConnList ERROR : Unable to start TCP-Server on Port 0x3610 :  "));

@@ -14,14 +14,14 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr u8 everybody[] = { 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF };
-constexpr u8 asker[] = { 0x00, 0x1A, 0x2B, 0x3C, 0x4D, 0x5E };
-constexpr u8 owner[] = { 0x02, 0x00, 0x00, 0x00, 0x00, 0x07 };
+constexpr u8 cEverybody[] = { 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF };
+constexpr u8 cAsker[] = { 0x00, 0x1A, 0x2B, 0x3C, 0x4D, 0x5E };
+constexpr u8 cOwner[] = { 0x02, 0x00, 0x00, 0x00, 0x00, 0x07 };
 
 std::string decoded(const CEthernetFrame& frame)
 {
-    constexpr int ethernet = 1;
-    const QByteArray fileHeader = streamed(0xA1B2C3D4, quint16(2), quint16(4), 0, 0, 65535, ethernet);
+    constexpr int cEthernet = 1;
+    const QByteArray fileHeader = streamed(0xA1B2C3D4, quint16(2), quint16(4), 0, 0, 65535, cEthernet);
     const QByteArray bytes(reinterpret_cast<const char*>(frame.data()), frame.frameLen());
     writeFile("/tmp/frame.pcap", fileHeader + streamed(0, 0, bytes.size(), bytes.size()) + bytes);
     const SProgramResult result = runProgram("tcpdump", { "-t", "-e", "-n", "-vv", "-r", "/tmp/frame.pcap" });
@@ -40,13 +40,13 @@ void storeChecksum(u8* data, int length, int offset)
 TEST(Frames, MakeAnArpRequestAndItsAnswer)
 {
     CEthernetFrame frame;
-    frame.setHeader(everybody, asker, CEthernetFrame::eArp);
-    frame.setPlLen(CArpFrame::size);
+    frame.setHeader(cEverybody, cAsker, CEthernetFrame::eArp);
+    frame.setPlLen(CArpFrame::mcSize);
     CArpFrame arp(frame.payLoad(), frame.plLen());
     arp.init();
-    arp.setMacSrc(asker);
+    arp.setMacSrc(cAsker);
     arp.setIpSrc(0x0201A8C0);
-    arp.setMacDest(owner);
+    arp.setMacDest(cOwner);
     arp.setIpDest(0xFE01A8C0);
     EXPECT_EQ(decoded(frame),
               "00:1a:2b:3c:4d:5e > ff:ff:ff:ff:ff:ff, ethertype ARP (0x0806), length 42: Ethernet (len 6), "
@@ -72,7 +72,7 @@ TEST(Frames, MakeAPingOfOddLengthWithRightChecksums)
     const QByteArray packet =
         QByteArray::fromHex("00000000 00004000 40010000 c0a80001 c0a800c7 0800 0000 0007 0001 fffefd");
     CEthernetFrame frame;
-    frame.setHeader(owner, asker, CEthernetFrame::eIpV4);
+    frame.setHeader(cOwner, cAsker, CEthernetFrame::eIpV4);
     std::memcpy(frame.payLoad(), packet.data(), packet.size());
     CIpFrame ip(frame.payLoad(), 60);
     ip.setHeadeLength(20);
@@ -96,7 +96,7 @@ TEST(Frames, MakeAPingOfOddLengthWithRightChecksums)
 TEST(Frames, LeaveTheirLastFourBytesOutOfTheCheckSequence)
 {
     CEthernetFrame frame;
-    frame.setHeader(everybody, asker, CEthernetFrame::EtherType(NMacIp::swap16(0x8100)));
+    frame.setHeader(cEverybody, cAsker, CEthernetFrame::EtherType(NMacIp::swap16(0x8100)));
     frame.setFrameLen(14);
     frame.setFsc();
     EXPECT_EQ(*frame.fscAddr(), 0x99F134F7);

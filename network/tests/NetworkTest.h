@@ -10,8 +10,8 @@
 class NetworkTest : public testing::Test
 {
 protected:
-    static constexpr quint16 port = 0x3610;
-    static constexpr int patienceMs = 60'000;
+    static constexpr quint16 mcPort = 0x3610;
+    static constexpr int mcPatienceMs = 60'000;
 
     static QByteArray block(quint32 type, const QByteArray& payload = {})
     {

@@ -7,8 +7,8 @@
 
 using namespace NTargetOdict;
 using namespace NUnits;
-using SampleObjects::mcServedByPlugin;
-using SampleObjects::mcStages;
+using SampleObjects::cServedByPlugin;
+using SampleObjects::cStages;
 
 class OdictPlugins : public OdictTest
 {
@@ -23,8 +23,8 @@ protected:
     }
 
     const std::vector<NObjectData::SObjectData> objects = { object(0, UNIT_U32, 0), object(1, UNIT_U8, 4),
-                                                            object(mcServedByPlugin, UNIT_U16, 8, 2),
-                                                            object(mcStages, UNIT_U32, 12) };
+                                                            object(cServedByPlugin, UNIT_U16, 8, 2),
+                                                            object(cStages, UNIT_U32, 12) };
     u32 remaining = 0;
 };
 
@@ -59,27 +59,27 @@ TEST_F(OdictPlugins, ServeTheObjectsTheyNameAndNoRawAccess)
 {
     fill(objects);
     u32 value = 0x11223344;
-    EXPECT_EQ(odict->writeObject(0, mcServedByPlugin, 0, 0, 4, &value), 4);
+    EXPECT_EQ(odict->writeObject(0, cServedByPlugin, 0, 0, 4, &value), 4);
     EXPECT_EQ(peek<u32>(8), ~value);
 
     u16 half = 0;
-    EXPECT_EQ(odict->readObjectBytes(0, mcServedByPlugin, 1, 0, 2, &half, remaining), 2);
+    EXPECT_EQ(odict->readObjectBytes(0, cServedByPlugin, 1, 0, 2, &half, remaining), 2);
     EXPECT_EQ(half, 0x2233);
     EXPECT_EQ(remaining, 1u);
-    EXPECT_EQ(odict->readObject(0, mcServedByPlugin, 1, 0, 2, &half), 2);
+    EXPECT_EQ(odict->readObject(0, cServedByPlugin, 1, 0, 2, &half), 2);
     EXPECT_EQ(half, 0x1122);
-    EXPECT_EQ(odict->readRawObjectBytes(0, mcServedByPlugin, 0, 0, 2, &half, remaining), 2);
+    EXPECT_EQ(odict->readRawObjectBytes(0, cServedByPlugin, 0, 0, 2, &half, remaining), 2);
     EXPECT_EQ(half, u16(~0x3344));
 
-    EXPECT_EQ(odict->readObject(0, mcServedByPlugin, 9, 0, 2, &half), SHM_ERR_INVALID_SUBINDEX) << "the plug-in's code";
-    EXPECT_EQ(odict->readObject(0, mcServedByPlugin, 0x80000000, 0, 2, &half), SHM_ERR_INVALID_SUBINDEX);
+    EXPECT_EQ(odict->readObject(0, cServedByPlugin, 9, 0, 2, &half), SHM_ERR_INVALID_SUBINDEX) << "the plug-in's code";
+    EXPECT_EQ(odict->readObject(0, cServedByPlugin, 0x80000000, 0, 2, &half), SHM_ERR_INVALID_SUBINDEX);
 }
 
 TEST_F(OdictPlugins, ThatAreNotLoadedTransferNothing)
 {
     fill(objects);
     COdictEntry entry;
-    ASSERT_EQ(odict->getObject(0, mcServedByPlugin, entry), 0);
+    ASSERT_EQ(odict->getObject(0, cServedByPlugin, entry), 0);
     EXPECT_EQ(entry.readPlugin, 0);
     EXPECT_EQ(entry.writePlugin, 0);
 

@@ -7,12 +7,12 @@
 
 using namespace NTargetOdict;
 using namespace NUnits;
-using SampleObjects::mcServedByPlugin;
+using SampleObjects::cServedByPlugin;
 
 using OdictProcesses = OdictTest;
 
 // As the controller exports it.
-static const QString dictionary = R"(<?xml version="1.0" encoding="UTF-16"?>
+static const QString cDictionary = R"(<?xml version="1.0" encoding="UTF-16"?>
 <Zor7ObjectServerConfig version="1.0">
    <Dictionary id="0">
       <Name>Controller</Name>
@@ -46,7 +46,7 @@ TEST_F(OdictProcesses, ReachEveryObjectOfAnExportedFile)
 
     QFile file("/tmp/dictionary.xml"); // UTF-16 without a byte-order mark
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(reinterpret_cast<const char*>(dictionary.utf16()), dictionary.size() * 2);
+    file.write(reinterpret_cast<const char*>(cDictionary.utf16()), cDictionary.size() * 2);
     file.close();
     const std::unique_ptr<ICTargetOdictLoader> loader(ICTargetOdictLoader::create(odict.get(), nullptr));
     QString error;
@@ -64,7 +64,7 @@ TEST_F(OdictProcesses, ReachEveryObjectOfAnExportedFile)
                 std::vector<u8> bytes(entry.object.size), expected(entry.object.size);
                 for (u32 i = 0; i < expected.size(); i++) {
                     const u8 byte = SampleObjects::pattern(id, dim, index, i);
-                    expected[i] = id == mcServedByPlugin ? static_cast<u8>(~byte) : byte;
+                    expected[i] = id == cServedByPlugin ? static_cast<u8>(~byte) : byte;
                 }
                 const u32 size = entry.object.size;
                 ASSERT_EQ(odict->readObject(0, id, index, dim, size, bytes.data()), static_cast<int>(size));
@@ -76,11 +76,11 @@ TEST_F(OdictProcesses, ReachEveryObjectOfAnExportedFile)
 
     // Both see the plug-in's object through the plug-in.
     u32 value = 0x5A;
-    EXPECT_EQ(odict->writeObject(0, mcServedByPlugin, 0, 0, 4, &value), 4);
+    EXPECT_EQ(odict->writeObject(0, cServedByPlugin, 0, 0, 4, &value), 4);
     EXPECT_EQ(peek<u32>(8), ~value);
     EXPECT_EQ(Peer("read 0x2000").answer(), std::to_string(0x5A));
     EXPECT_EQ(Peer("write 0x2000 0x77").answer(), "1");
-    EXPECT_EQ(odict->readObject(0, mcServedByPlugin, 0, 0, 4, &value), 4);
+    EXPECT_EQ(odict->readObject(0, cServedByPlugin, 0, 0, 4, &value), 4);
     EXPECT_EQ(value, 0x77u);
 
     EXPECT_EQ(Peer("write 0x100 1").answer(), std::to_string(SHM_ODICT_ACCESS_DENIED));
@@ -94,15 +94,15 @@ TEST_F(OdictProcesses, ReachEveryObjectOfAnExportedFile)
 TEST_F(OdictProcesses, NeverSeeAnUnfinishedObject)
 {
     // With a single object, the other process finds it within nanoseconds.
-    constexpr u32 odictCount = 10;
-    constexpr u32 id = 4711;
-    for (u32 odictNo = 0; odictNo < odictCount; odictNo++)
+    constexpr u32 cOdictCount = 10;
+    constexpr u32 cId = 4711;
+    for (u32 odictNo = 0; odictNo < cOdictCount; odictNo++)
         ASSERT_EQ(odict->initNewOdict(odictNo, 1), 0);
 
-    Peer peer("watch " + std::to_string(id));
-    for (u32 odictNo = 0; odictNo < odictCount; odictNo++) {
+    Peer peer("watch " + std::to_string(cId));
+    for (u32 odictNo = 0; odictNo < cOdictCount; odictNo++) {
         ASSERT_EQ(peer.answer(), "watching");
-        ASSERT_EQ(odict->addObject(odictNo, object(id, UNIT_U8, SampleObjects::offsetOf(id))), 0);
+        ASSERT_EQ(odict->addObject(odictNo, object(cId, UNIT_U8, SampleObjects::offsetOf(cId))), 0);
     }
-    EXPECT_EQ(peer.answer(), std::to_string(odictCount));
+    EXPECT_EQ(peer.answer(), std::to_string(cOdictCount));
 }

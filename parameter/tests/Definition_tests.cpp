@@ -100,8 +100,8 @@ TEST(ParamDefItem, TakesAVisibilityRuleUpToItsFirstMistake)
         QList<qint64> values;
     } cases[] = {
         { "0xc##1#-2#1#", true, 12, { 1, -2 } },
-        { "12", false, NO_ID, {} },
-        { "x#1", false, NO_ID, {} },
+        { "12", false, cNoId, {} },
+        { "x#1", false, cNoId, {} },
         { "12#1#0x10#3", false, 12, { 1 } },
     };
     for (const auto& c : cases) {

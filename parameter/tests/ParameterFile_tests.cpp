@@ -126,7 +126,7 @@ TEST_F(ParameterFile, LooksIntoTheOtherMembersOfItsGroupButChangesOnlyItself)
     EXPECT_NE(second->addParameter(second->rootGroup(0), "q", 2), nullptr);
     EXPECT_FALSE(second->setParamValue("p", 2, 0));
     EXPECT_REFUSED(second, paramDefPtr("p"), "There is no parameter defined with name p.");
-    EXPECT_EQ(stranger->idByName("p"), NO_ID);
+    EXPECT_EQ(stranger->idByName("p"), cNoId);
 
     ASSERT_TRUE(second->loadParamDefFile(cDefPath, cVersion));
     EXPECT_EQ(second->referencedBy("q"), QList<u32>({ 20, 20 }));

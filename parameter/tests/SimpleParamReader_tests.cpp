@@ -32,21 +32,21 @@ struct SimpleReader : ParameterTest {
 template<typename Number>
 void expectToCreateAndFind(ICSimpleParamReader& reader, const char* type)
 {
-    constexpr Number min = std::numeric_limits<Number>::min();
-    constexpr Number max = std::numeric_limits<Number>::max();
+    constexpr Number cMin = std::numeric_limits<Number>::min();
+    constexpr Number cMax = std::numeric_limits<Number>::max();
     QString problems;
     Number value = 1;
     CParamDefItem* definition = nullptr;
-    ASSERT_TRUE(reader.getParam(8, type, "Numbers", value, max, problems, 0, &definition)) << type;
-    EXPECT_EQ(value, max);
+    ASSERT_TRUE(reader.getParam(8, type, "Numbers", value, cMax, problems, 0, &definition)) << type;
+    EXPECT_EQ(value, cMax);
     EXPECT_EQ(definition->typeStr(), type);
-    EXPECT_EQ(definition->defVal(), CParamVal(max));
-    EXPECT_EQ(definition->minVal(), CParamVal(min));
-    EXPECT_EQ(definition->maxVal(), CParamVal(max));
+    EXPECT_EQ(definition->defVal(), CParamVal(cMax));
+    EXPECT_EQ(definition->minVal(), CParamVal(cMin));
+    EXPECT_EQ(definition->maxVal(), CParamVal(cMax));
 
-    EXPECT_TRUE(reader.setParam(8, type, min, problems));
+    EXPECT_TRUE(reader.setParam(8, type, cMin, problems));
     EXPECT_TRUE(reader.getParam(8, type, value, problems));
-    EXPECT_EQ(value, min);
+    EXPECT_EQ(value, cMin);
     EXPECT_EQ(problems, "");
 }
 

@@ -36,8 +36,8 @@ public:
 private:
     char anyByte()
     {
-        constexpr char extremes[] = "\x00\x7f\x80\xff";
-        return mRandom() % 2 ? extremes[mRandom() % 4] : char(mRandom());
+        constexpr char cExtremes[] = "\x00\x7f\x80\xff";
+        return mRandom() % 2 ? cExtremes[mRandom() % 4] : char(mRandom());
     }
 
     std::vector<QByteArray> mSamples;

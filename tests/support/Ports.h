@@ -3,6 +3,6 @@
 
 #include "NTypes.h"
 
-constexpr u16 gatewayPort = 0x3602;      // vx2Dnc
-constexpr u16 objectServerPort = 0x3603; // vx3Dnc
-constexpr u16 cncServerPort = 0x6100;    // krt88Dnc
+constexpr u16 cGatewayPort = 0x3602;      // vx2Dnc
+constexpr u16 cObjectServerPort = 0x3603; // vx3Dnc
+constexpr u16 cCncServerPort = 0x6100;    // krt88Dnc

@@ -22,9 +22,9 @@ public:
 
     QString text()
     {
-        static const char* const texts[] = { "",    "0x1f",           "-7",        " 12 ",     "a<b&c>\"'",
-                                             "]]>", "two\r\nlines\t", "%1 %s\x01", "Jürgen 中" };
-        return oneOf(texts);
+        static const char* const cTexts[] = { "",    "0x1f",           "-7",        " 12 ",     "a<b&c>\"'",
+                                              "]]>", "two\r\nlines\t", "%1 %s\x01", "Jürgen 中" };
+        return oneOf(cTexts);
     }
 
     // Cut off, or with a piece missing, doubled or changed.

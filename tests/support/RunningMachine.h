@@ -107,8 +107,8 @@ private:
         {
             if (!mHasStarted)
                 return;
-            constexpr u32 programActual = 10, commandWord = 1, end = 1;
-            block<std::atomic<u32>>(programActual)[commandWord] = end;
+            constexpr u32 cProgramActual = 10, cCommandWord = 1, cEnd = 1;
+            block<std::atomic<u32>>(cProgramActual)[cCommandWord] = cEnd;
             expectRegularEnd();
         }
         bool hasStarted() const { return mHasStarted; }

@@ -21,13 +21,13 @@ public:
     void read(u32 object, T& value)
     {
         int copied = 0;
-        check(mClient->getArrayValueByIndexRaw({}, mController, objectServerPort, object, 0, sizeof value, &value,
+        check(mClient->getArrayValueByIndexRaw({}, mController, cObjectServerPort, object, 0, sizeof value, &value,
                                                sizeof value, mChecksums, mcPatienceMs, copied));
     }
     template<typename T>
     void write(u32 object, const T& value)
     {
-        check(mClient->setArrayValueByIndexRaw({}, mController, objectServerPort, object, 0,
+        check(mClient->setArrayValueByIndexRaw({}, mController, cObjectServerPort, object, 0,
                                                reinterpret_cast<const char*>(&value), sizeof value, mChecksums,
                                                mcPatienceMs));
     }
@@ -45,9 +45,10 @@ private:
     {
         NZor7Comm::EZor7Error written = NZor7Comm::E_NONE, wasRead = NZor7Comm::E_NONE;
         int copied = 0;
-        check(mClient->setAndGetArrayValuesByIndexRaw(
-            {}, mController, objectServerPort, NLxc40::eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&out), sizeof out,
-            NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mChecksums, mcPatienceMs, written, wasRead, copied));
+        check(mClient->setAndGetArrayValuesByIndexRaw({}, mController, cObjectServerPort, NLxc40::eOBJ_PDO_SPT, 0,
+                                                      reinterpret_cast<const char*>(&out), sizeof out,
+                                                      NLxc40::eOBJ_PDO_ACT, 0, sizeof in, &in, sizeof in, mChecksums,
+                                                      mcPatienceMs, written, wasRead, copied));
     }
     double now() const override
     {

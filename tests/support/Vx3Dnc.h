@@ -4,14 +4,14 @@
 #include "RunningProgram.h"
 #include "UdpPeer.h"
 
-constexpr char settingsFile[] = "/opt/QUILLON/etc/conf/vx3Dnc.xml";
-constexpr char logFile[] = "/QUILLON/log/vx3Dnc.log";
+constexpr char cSettingsFile[] = "/opt/QUILLON/etc/conf/vx3Dnc.xml";
+constexpr char cLogFile[] = "/QUILLON/log/vx3Dnc.log";
 
 inline void requireChecksums(bool on)
 {
-    writeFile(settingsFile, QByteArray("<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired "
-                                       "Type='BOOLEAN'>")
-                                + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+    writeFile(cSettingsFile, QByteArray("<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired "
+                                        "Type='BOOLEAN'>")
+                                 + (on ? "TRUE" : "FALSE") + "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
 }
 
 class Vx3Dnc : public RunningServer

@@ -16,11 +16,11 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr int timeoutMs = 2000;
+constexpr int cTimeoutMs = 2000;
 
 enum EExitStatus { eDone = 0, eFailed = 1, eWrongUsage = 2 };
 
-constexpr char usage[] =
+constexpr char cUsage[] =
     "dncclient HOST ping                 which device is it?\n"
     "dncclient HOST read  OBJECT         the whole value\n"
     "dncclient HOST write OBJECT VALUE   a number, or bytes: hex:0102ff\n"
@@ -43,7 +43,7 @@ public:
     // Before any command: the answer to a ping tells whether the server works with checksums.
     int greet()
     {
-        if (const EZor7Error status = mpClient->ping(mHost, mPort, 0, mServer, timeoutMs))
+        if (const EZor7Error status = mpClient->ping(mHost, mPort, 0, mServer, cTimeoutMs))
             return fail(reason(status));
         mChecksums = mServer.deviceInfos.value(0).integrityCheckRequired();
         return eDone;
@@ -86,9 +86,9 @@ private:
     {
         bool isIndex = false;
         u32 index = object.toUInt(&isIndex, 0);
-        return isIndex
-                   ? mpClient->getArrayValueByIndex({}, mHost, mPort, index, 0, 0, mChecksums, timeoutMs, value)
-                   : mpClient->getArrayValueByName({}, mHost, mPort, object, 0, 0, mChecksums, timeoutMs, value, index);
+        return isIndex ? mpClient->getArrayValueByIndex({}, mHost, mPort, index, 0, 0, mChecksums, cTimeoutMs, value)
+                       : mpClient->getArrayValueByName({}, mHost, mPort, object, 0, 0, mChecksums, cTimeoutMs, value,
+                                                       index);
     }
 
     EZor7Error set(const QString& object, const QByteArray& value)
@@ -96,8 +96,8 @@ private:
         bool isIndex = false;
         u32 index = object.toUInt(&isIndex, 0);
         return isIndex
-                   ? mpClient->setArrayValueByIndex({}, mHost, mPort, index, 0, value, mChecksums, timeoutMs)
-                   : mpClient->setArrayValueByName({}, mHost, mPort, object, 0, value, mChecksums, timeoutMs, index);
+                   ? mpClient->setArrayValueByIndex({}, mHost, mPort, index, 0, value, mChecksums, cTimeoutMs)
+                   : mpClient->setArrayValueByName({}, mHost, mPort, object, 0, value, mChecksums, cTimeoutMs, index);
     }
 
     QString reason(EZor7Error status) const
@@ -131,7 +131,7 @@ int main(int argc, char* argv[])
     bool portIsValid = true;
     const u16 port = host.size() > 1 ? host.value(1).toUShort(&portIsValid, 0) : NServerPorts::cObjectServer;
     if (!isValid || address.isNull() || !portIsValid) {
-        QTextStream(stderr) << fill(usage, hex(NServerPorts::cObjectServer, 4));
+        QTextStream(stderr) << fill(cUsage, hex(NServerPorts::cObjectServer, 4));
         return eWrongUsage;
     }
 

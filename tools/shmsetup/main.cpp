@@ -21,7 +21,7 @@ using NZor7Config::TSharedMemoryMap;
 
 enum EExitStatus { eDone = 0, eFailed = 1, eWrongUsage = 2 };
 
-constexpr int dictionaryCount = 10;
+constexpr int cDictionaryCount = 10;
 
 int fail(const QString& text, int status = eFailed)
 {
@@ -123,7 +123,7 @@ bool removeArea(const QString& name, QTextStream& out, bool isExpected)
 bool removeDictionaries(QTextStream& out)
 {
     bool done = true;
-    for (int number = 0; number < dictionaryCount; ++number)
+    for (int number = 0; number < cDictionaryCount; ++number)
         done &= removeArea(fill("ODICT%1", number), out, false);
     return done;
 }

@@ -10,26 +10,26 @@
 namespace {
 
 namespace DosHeader {
-constexpr std::string_view signature = "MZ";
-constexpr size_t peHeaderOffset = 0x3C;
+constexpr std::string_view cSignature = "MZ";
+constexpr size_t cPeHeaderOffset = 0x3C;
 } // namespace DosHeader
 
 namespace PeHeader {
-constexpr std::string_view signature("PE\0\0", 4);
-constexpr size_t sectionCount = 6, optionalHeaderSize = 20, size = 24;
+constexpr std::string_view cSignature("PE\0\0", 4);
+constexpr size_t cSectionCount = 6, cOptionalHeaderSize = 20, cSize = 24;
 } // namespace PeHeader
 
 namespace OptionalHeader {
-constexpr std::string_view pe32Signature = "\x0B\x01";
-constexpr size_t directoryCount = 92, exportDirectory = 96;
+constexpr std::string_view cPe32Signature = "\x0B\x01";
+constexpr size_t cDirectoryCount = 92, cExportDirectory = 96;
 } // namespace OptionalHeader
 
 namespace SectionHeader {
-constexpr size_t address = 12, sizeInFile = 16, fileOffset = 20, size = 40;
+constexpr size_t cAddress = 12, cSizeInFile = 16, cFileOffset = 20, cSize = 40;
 }
 
 namespace ExportDirectory {
-constexpr size_t moduleName = 12, ordinalBase = 16, nameCount = 24, nameTable = 32, ordinalTable = 36;
+constexpr size_t cModuleName = 12, cOrdinalBase = 16, cNameCount = 24, cNameTable = 32, cOrdinalTable = 36;
 }
 
 struct SBadImage {
@@ -82,31 +82,32 @@ private:
 class CImage
 {
 public:
-    explicit CImage(std::string_view file) : mFile(CBytes(file).beginningWith(DosHeader::signature))
+    explicit CImage(std::string_view file) : mFile(CBytes(file).beginningWith(DosHeader::cSignature))
     {
-        const CBytes header = mFile.from(mFile.u32(DosHeader::peHeaderOffset)).beginningWith(PeHeader::signature);
-        const size_t optionalSize = header.u16(PeHeader::optionalHeaderSize);
-        mOptionalHeader = header.from(PeHeader::size).first(optionalSize).beginningWith(OptionalHeader::pe32Signature);
-        mSectionCount = header.u16(PeHeader::sectionCount);
-        mSections = header.from(PeHeader::size + optionalSize).first(mSectionCount * SectionHeader::size);
+        const CBytes header = mFile.from(mFile.u32(DosHeader::cPeHeaderOffset)).beginningWith(PeHeader::cSignature);
+        const size_t optionalSize = header.u16(PeHeader::cOptionalHeaderSize);
+        mOptionalHeader =
+            header.from(PeHeader::cSize).first(optionalSize).beginningWith(OptionalHeader::cPe32Signature);
+        mSectionCount = header.u16(PeHeader::cSectionCount);
+        mSections = header.from(PeHeader::cSize + optionalSize).first(mSectionCount * SectionHeader::cSize);
     }
 
     // 0 if there is none.
     std::uint32_t exportDirectoryAddress() const
     {
-        const bool hasDirectories = mOptionalHeader.u32(OptionalHeader::directoryCount) != 0;
-        return hasDirectories ? mOptionalHeader.u32(OptionalHeader::exportDirectory) : 0;
+        const bool hasDirectories = mOptionalHeader.u32(OptionalHeader::cDirectoryCount) != 0;
+        return hasDirectories ? mOptionalHeader.u32(OptionalHeader::cExportDirectory) : 0;
     }
 
     // From that address to the end of its section.
     CBytes at(std::uint32_t address) const
     {
         for (size_t index = 0; index < mSectionCount; ++index) {
-            const CBytes section = mSections.from(index * SectionHeader::size);
-            const std::uint32_t start = section.u32(SectionHeader::address);
-            const std::uint32_t size = section.u32(SectionHeader::sizeInFile);
+            const CBytes section = mSections.from(index * SectionHeader::cSize);
+            const std::uint32_t start = section.u32(SectionHeader::cAddress);
+            const std::uint32_t size = section.u32(SectionHeader::cSizeInFile);
             if (address >= start && address - start < size)
-                return mFile.from(section.u32(SectionHeader::fileOffset)).first(size).from(address - start);
+                return mFile.from(section.u32(SectionHeader::cFileOffset)).first(size).from(address - start);
         }
         throw SBadImage();
     }
@@ -123,14 +124,14 @@ SExportTable exportsOf(const CImage& image)
     if (image.exportDirectoryAddress() == 0)
         return {};
     const CBytes directory = image.at(image.exportDirectoryAddress());
-    SExportTable table = { image.at(directory.u32(ExportDirectory::moduleName)).text(), {} };
+    SExportTable table = { image.at(directory.u32(ExportDirectory::cModuleName)).text(), {} };
 
-    const size_t count = directory.u32(ExportDirectory::nameCount);
+    const size_t count = directory.u32(ExportDirectory::cNameCount);
     if (count == 0) // then the two tables needn't exist
         return table;
-    const CBytes names = image.at(directory.u32(ExportDirectory::nameTable));
-    const CBytes ordinals = image.at(directory.u32(ExportDirectory::ordinalTable));
-    const std::uint32_t base = directory.u32(ExportDirectory::ordinalBase);
+    const CBytes names = image.at(directory.u32(ExportDirectory::cNameTable));
+    const CBytes ordinals = image.at(directory.u32(ExportDirectory::cOrdinalTable));
+    const std::uint32_t base = directory.u32(ExportDirectory::cOrdinalBase);
     for (size_t index = 0; index < count; ++index) {
         table.exports.push_back({ image.at(names.u32(index * sizeof(std::uint32_t))).text(),
                                   ordinals.u16(index * sizeof(std::uint16_t)) + base });

@@ -20,16 +20,16 @@ enum EExitCode { eDone, eNoArgument, eBadOption, eNoLibraryName, eExclusiveOptio
 // The numbers that Windows has for a DLL which it can't load.
 enum ELoadError { eModuleNotFound = 126, eBadFormat = 193 };
 
-constexpr char usage[] = "Usage: symwriter [-v] [-dname] [-l] [-p] [-o] [-u] [-r] [-f] filename.dll\n"
-                         "Where:\n"
-                         "      -v     - verbose output\n"
-                         "      -dname - output def file name (stdout used if not taken)\n"
-                         "      -l     - invoke LIB tool automaticaly (requires -d option)\n"
-                         "      -p     - print ordinals\n"
-                         "      -o     - order by ordinals\n"
-                         "      -u     - create underscored aliases\n"
-                         "      -r     - create ununderscored aliases (remove underscore if present)\n"
-                         "      -f     - use filename instead of internal module name\n";
+constexpr char cUsage[] = "Usage: symwriter [-v] [-dname] [-l] [-p] [-o] [-u] [-r] [-f] filename.dll\n"
+                          "Where:\n"
+                          "      -v     - verbose output\n"
+                          "      -dname - output def file name (stdout used if not taken)\n"
+                          "      -l     - invoke LIB tool automaticaly (requires -d option)\n"
+                          "      -p     - print ordinals\n"
+                          "      -o     - order by ordinals\n"
+                          "      -u     - create underscored aliases\n"
+                          "      -r     - create ununderscored aliases (remove underscore if present)\n"
+                          "      -f     - use filename instead of internal module name\n";
 
 struct SOptions {
     std::optional<std::string> library;
@@ -43,7 +43,7 @@ struct SOptions {
     bool verbose = false;
 };
 
-const std::map<char, bool SOptions::*> switches = {
+const std::map<char, bool SOptions::*> cSwitches = {
     { 'p', &SOptions::printOrdinals },    { 'o', &SOptions::orderByOrdinals }, { 'u', &SOptions::addUnderscore },
     { 'r', &SOptions::removeUnderscore }, { 'f', &SOptions::useFileName },     { 'l', &SOptions::runLibrarian },
     { 'v', &SOptions::verbose },
@@ -71,8 +71,8 @@ EExitCode readCommandLine(const std::vector<std::string>& arguments, SOptions& o
             options.output = argument.substr(2);
             if (options.output.empty())
                 return fail(eBadOption, "invalid -d option value");
-        } else if (switches.count(argument[1])) {
-            options.*switches.at(argument[1]) = true;
+        } else if (cSwitches.count(argument[1])) {
+            options.*cSwitches.at(argument[1]) = true;
         } else {
             return fail(eBadOption, "unknown option");
         }
@@ -176,7 +176,7 @@ int main(int argc, char** argv)
 {
     SOptions options;
     if (const EExitCode code = readCommandLine({ argv + 1, argv + argc }, options)) {
-        std::cerr << usage;
+        std::cerr << cUsage;
         return code;
     }
 

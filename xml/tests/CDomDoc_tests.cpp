@@ -27,7 +27,7 @@ QDomElement holding(const QString& text)
     return rootOf("<r>\n<a v=\"" + text + "\">\n<v>" + text + "</v></a></r>").firstChildElement();
 }
 
-const QString unset = "unset";
+const QString cUnset = "unset";
 
 using Read = std::function<CDomDoc::EResult(const QDomElement& element, QString& value, QString& error)>;
 
@@ -37,7 +37,7 @@ Read reader(Call call)
     return [call](const QDomElement& element, QString& value, QString& error) {
         T number = 0;
         const CDomDoc::EResult result = call(element, number, error);
-        value = CDomDoc::success(result) ? QString::number(number) : unset;
+        value = CDomDoc::success(result) ? QString::number(number) : cUnset;
         return result;
     };
 }
@@ -55,42 +55,47 @@ TEST(DomDoc, ReadsEachTypeFromAttributesAndChildElementsWithinItsRange)
         { "u8",
           reader<u8>([](auto&... a) { return CDomDoc::existingAttributeAsU8("v", a..., 0); }),
           reader<u8>([](auto&... a) { return CDomDoc::existingSubElementAsU8("v", a..., 0); }),
-          { { "0x1F", "31" }, { "017", "15" }, { "255", "255" }, { "256", unset }, { "-1", unset }, { "", unset } } },
+          { { "0x1F", "31" },
+            { "017", "15" },
+            { "255", "255" },
+            { "256", cUnset },
+            { "-1", cUnset },
+            { "", cUnset } } },
         { "u16",
           reader<u16>([](auto&... a) { return CDomDoc::existingAttributeAsU16("v", a..., 0); }),
           reader<u16>([](auto&... a) { return CDomDoc::existingSubElementAsU16("v", a..., 0); }),
-          { { "0xffff", "65535" }, { "65536", unset } } },
+          { { "0xffff", "65535" }, { "65536", cUnset } } },
         { "u32",
           reader<u32>([](auto&... a) { return CDomDoc::existingAttributeAsU32("v", a..., 16); }),
           reader<u32>([](auto&... a) { return CDomDoc::existingSubElementAsU32("v", a..., 16); }),
-          { { "1A00", "6656" }, { "ffffffff", "4294967295" }, { "1ffffffff", unset }, { "12x", unset } } },
+          { { "1A00", "6656" }, { "ffffffff", "4294967295" }, { "1ffffffff", cUnset }, { "12x", cUnset } } },
         { "u64",
           reader<u64>([](auto&... a) { return CDomDoc::existingAttributeAsU64("v", a..., 0); }),
           reader<u64>([](auto&... a) { return CDomDoc::existingSubElementAsU64("v", a..., 0); }),
-          { { "0xffffffffffffffff", "18446744073709551615" }, { "-1", unset } } },
+          { { "0xffffffffffffffff", "18446744073709551615" }, { "-1", cUnset } } },
         { "i8",
           reader<i8>([](auto&... a) { return CDomDoc::existingAttributeAsI8("v", a...); }),
           reader<i8>([](auto&... a) { return CDomDoc::existingSubElementAsI8("v", a...); }),
-          { { "-128", "-128" }, { "-129", unset }, { "0x10", unset } } },
+          { { "-128", "-128" }, { "-129", cUnset }, { "0x10", cUnset } } },
         { "i16",
           reader<i16>([](auto&... a) { return CDomDoc::existingAttributeAsI16("v", a...); }),
           reader<i16>([](auto&... a) { return CDomDoc::existingSubElementAsI16("v", a...); }),
-          { { "32767", "32767" }, { "32768", unset } } },
+          { { "32767", "32767" }, { "32768", cUnset } } },
         { "i32",
           reader<i32>([](auto&... a) { return CDomDoc::existingAttributeAsI32("v", a...); }),
           reader<i32>([](auto&... a) { return CDomDoc::existingSubElementAsI32("v", a...); }),
-          { { "-2147483648", "-2147483648" }, { "2147483648", unset } } },
+          { { "-2147483648", "-2147483648" }, { "2147483648", cUnset } } },
         { "i64",
           reader<i64>([](auto&... a) { return CDomDoc::existingAttributeAsI64("v", a...); }),
           reader<i64>([](auto&... a) { return CDomDoc::existingSubElementAsI64("v", a...); }),
-          { { "-9223372036854775808", "-9223372036854775808" }, { "9223372036854775808", unset } } },
+          { { "-9223372036854775808", "-9223372036854775808" }, { "9223372036854775808", cUnset } } },
     };
     for (const auto& c : cases) {
         for (auto text = c.texts.begin(); text != c.texts.end(); ++text) {
             SCOPED_TRACE(qPrintable(c.type + ": " + text.key()));
             const QDomElement element = holding(text.key());
             const QString message = "Error while parsing TAG <%1> in line %2 : %3\"%4\" is not a valid %5 value.";
-            const bool valid = text.value() != unset;
+            const bool valid = text.value() != cUnset;
             const CDomDoc::EResult expected = valid ? CDomDoc::eSuccess : CDomDoc::eInvalidValue;
             QString value;
             QString error;

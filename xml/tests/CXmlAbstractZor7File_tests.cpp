@@ -28,7 +28,7 @@ public:
     QStringList asked;
 };
 
-const QString path = "/tmp/file.xml";
+const QString cPath = "/tmp/file.xml";
 
 class VersionedFile : public testing::Test
 {
@@ -52,13 +52,13 @@ TEST_F(VersionedFile, ComesBackAsItWasSavedInEveryCodec)
 
     for (const char* codec : { "UTF-16", "UTF-8", "ISO-8859-15" }) {
         SCOPED_TRACE(codec);
-        writeFile(path, QByteArray(100000, 'x'));
-        ASSERT_TRUE(mFile.save(path, codec, mError)) << qPrintable(mError);
+        writeFile(cPath, QByteArray(100000, 'x'));
+        ASSERT_TRUE(mFile.save(cPath, codec, mError)) << qPrintable(mError);
         EXPECT_EQ(mFile.textCodec(), codec);
-        EXPECT_EQ(QFileInfo(path).permissions() & 0xF0FF, Nz7eGlobal::FILE_PERMISSIONS & 0xF0FF);
+        EXPECT_EQ(QFileInfo(cPath).permissions() & 0xF0FF, Nz7eGlobal::FILE_PERMISSIONS & 0xF0FF);
 
         CTestFile read;
-        ASSERT_TRUE(read.open(path, "Root", "1.0", mError)) << qPrintable(mError);
+        ASSERT_TRUE(read.open(cPath, "Root", "1.0", mError)) << qPrintable(mError);
         EXPECT_TRUE(mError.isNull());
         EXPECT_EQ(read.metaData(), metaData);
         const QDomElement root = read.domDocument().documentElement();
@@ -107,12 +107,12 @@ TEST_F(VersionedFile, IsLoadedInItsVersionOrInOneThatTheSubclassAccepts)
     for (const auto& c : cases) {
         const QByteArray text = "<" + c.rootTag.toUtf8() + " " + c.attributes + ">text</" + c.rootTag.toUtf8() + ">";
         SCOPED_TRACE(text.constData());
-        writeFile(path, text);
+        writeFile(cPath, text);
         for (bool acceptsAll : { true, false }) {
             mFile.acceptsAll = acceptsAll;
             mFile.asked.clear();
             const bool loaded = acceptsAll || c.asked.isEmpty();
-            EXPECT_EQ(mFile.open(path, c.rootTag, "1.00", mError), loaded);
+            EXPECT_EQ(mFile.open(cPath, c.rootTag, "1.00", mError), loaded);
             EXPECT_EQ(mFile.asked, c.asked);
             EXPECT_EQ(rootText(), loaded ? "text" : "");
             EXPECT_EQ(mFile.open(text, c.rootTag, "1.00", mError), loaded ? 0 : 4);
@@ -168,24 +168,24 @@ TEST_F(VersionedFile, KeepsItsDocumentWhenThereIsNothingToLoad)
 
 TEST_F(VersionedFile, LeavesTheOldFileWhenItCannotBeSaved)
 {
-    writeFile(path, "old");
+    writeFile(cPath, "old");
     mFile.createNewDocument("Root", "1.0");
     {
         FullDisk disk;
-        EXPECT_FALSE(mFile.save(path, mError));
+        EXPECT_FALSE(mFile.save(cPath, mError));
     }
     EXPECT_EQ(mError, "Cannot write file /tmp/file.xml: File too large");
     EXPECT_EQ(mBoard.take(), QStringList("Error, " + mError));
-    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(readFile(cPath), "old");
 }
 
 TEST_F(VersionedFile, RenamesAFileThatItCouldNotLoadBeforeItSavesThere)
 {
-    writeFile(path, "<Root>much work<Root>");
-    EXPECT_FALSE(mFile.open(path, "Root", "1", mError));
+    writeFile(cPath, "<Root>much work<Root>");
+    EXPECT_FALSE(mFile.open(cPath, "Root", "1", mError));
     mFile.createNewDocument("Root", "1");
-    ASSERT_TRUE(mFile.save(path, mError));
-    ASSERT_TRUE(mFile.save(path, mError));
+    ASSERT_TRUE(mFile.save(cPath, mError));
+    ASSERT_TRUE(mFile.save(cPath, mError));
 
     const QStringList aside = QDir("/tmp").entryList({ "file.xml.unreadable-*" });
     ASSERT_EQ(aside.size(), 1);

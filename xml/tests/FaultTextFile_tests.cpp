@@ -6,7 +6,7 @@
 
 namespace {
 
-const QString path = "/tmp/faults.xml";
+const QString cPath = "/tmp/faults.xml";
 
 QByteArray faults(const QByteArray& content)
 {
@@ -22,10 +22,10 @@ TEST(FaultTextFile, BringsBackWhatItSaved)
     saved.setFaultText(7, "");
     saved.setLanguage("german");
     saved.setMetaData("MK", "100%s");
-    ASSERT_TRUE(saved.save(path)) << saved.errorMsg();
+    ASSERT_TRUE(saved.save(cPath)) << saved.errorMsg();
 
     CXmlFaultTextFile loaded(nullptr);
-    EXPECT_EQ(loaded.open(path, "german"), 0u) << loaded.errorMsg();
+    EXPECT_EQ(loaded.open(cPath, "german"), 0u) << loaded.errorMsg();
     EXPECT_EQ(loaded.getFaultTextMap(), saved.getFaultTextMap());
     EXPECT_EQ(loaded.maxIndex(), 500u);
     EXPECT_EQ(loaded.author(), "MK");
@@ -64,10 +64,10 @@ TEST(FaultTextFile, TellsWhatIsWrongWithAFile)
     for (const auto& row : cases) {
         CPostedTexts posted;
         CXmlFaultTextFile texts(posted.log());
-        writeFile(path, row.document);
-        EXPECT_EQ(texts.open(path, "english"), row.result);
+        writeFile(cPath, row.document);
+        EXPECT_EQ(texts.open(cPath, "english"), row.result);
         EXPECT_TRUE(texts.errorMsg().contains(row.message)) << texts.errorMsg();
-        EXPECT_TRUE(texts.errorMsg().contains(path)) << texts.errorMsg();
+        EXPECT_TRUE(texts.errorMsg().contains(cPath)) << texts.errorMsg();
         EXPECT_EQ(posted.take(), QStringList("Error, " + texts.errorMsg()));
         EXPECT_EQ(texts.getFaultText(1), row.result > 5 ? "one" : "") << "texts before the mistake stay";
     }
@@ -77,10 +77,10 @@ TEST(FaultTextFile, SetsAFileWithATypingErrorAsideBeforeItSaves)
 {
     const QByteArray mistyped =
         faults("<Data language='english'><Message id='2x'/><Message id='3'>three</Message></Data>");
-    writeFile(path, mistyped);
+    writeFile(cPath, mistyped);
     CXmlFaultTextFile texts(nullptr);
-    ASSERT_EQ(texts.open(path, "english"), 7u);
-    ASSERT_TRUE(texts.save(path));
+    ASSERT_EQ(texts.open(cPath, "english"), 7u);
+    ASSERT_TRUE(texts.save(cPath));
     EXPECT_EQ(readFile("/tmp/" + QDir("/tmp").entryList({ "faults.xml.unreadable-*" }).value(0)), mistyped);
 }
 

@@ -13,9 +13,9 @@
 
 namespace {
 
-const QString path = "/tmp/parameter.xml";
+const QString cPath = "/tmp/parameter.xml";
 
-std::unique_ptr<ICXmlSettings> openFile(const QString& fileName = path)
+std::unique_ptr<ICXmlSettings> openFile(const QString& fileName = cPath)
 {
     return std::unique_ptr<ICXmlSettings>(ICXmlSettings::createXmlSettings(fileName, "1.0"));
 }
@@ -83,7 +83,7 @@ TEST(XmlSettings, FindsAValueOnlyUnderItsTypeOrWithoutOne)
 
 TEST(XmlSettings, TellsOfAMistypedNumber)
 {
-    writeFile(path, "<C_SETTINGS_FORMAT Version='1.0'><X><V_MAX Type='REAL64'>0,05</V_MAX></X></C_SETTINGS_FORMAT>");
+    writeFile(cPath, "<C_SETTINGS_FORMAT Version='1.0'><X><V_MAX Type='REAL64'>0,05</V_MAX></X></C_SETTINGS_FORMAT>");
     const auto settings = openFile();
     testing::internal::CaptureStderr();
     EXPECT_EQ(valueOf(*settings, "X", "Missing", 1.0), 1.0);
@@ -179,13 +179,13 @@ TEST(XmlSettings, RenamesAFileThatItCannotReadBeforeItWritesThere)
     };
     for (const QByteArray& content : contents) {
         SCOPED_TRACE(content.constData());
-        writeFile(path, content);
+        writeFile(cPath, content);
         testing::internal::CaptureStderr();
         auto settings = openFile();
         EXPECT_NE(testing::internal::GetCapturedStderr().find("Read file \"/tmp/parameter.xml\": "), std::string::npos);
         EXPECT_EQ(valueOf(*settings, "", "Port", 7), 7);
         settings.reset();
-        EXPECT_EQ(readFile(path), content) << "reading changes nothing";
+        EXPECT_EQ(readFile(cPath), content) << "reading changes nothing";
 
         settings = openFile();
         EXPECT_TRUE(settings->setValue("", "Port", 8, true));
@@ -200,12 +200,12 @@ TEST(XmlSettings, RenamesAFileThatItCannotReadBeforeItWritesThere)
 // The controller keeps its parameter file open while it runs, and writes it when it ends.
 TEST(XmlSettings, LeavesAFileAloneThatWasMendedWhileTheProgramRan)
 {
-    writeFile(path, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port>");
+    writeFile(cPath, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port>");
     auto settings = openFile();
     EXPECT_TRUE(settings->setValue("", "Port", 7, false));
 
-    writeFile(path, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port></C_SETTINGS_FORMAT>");
-    QFile mended(path);
+    writeFile(cPath, "<C_SETTINGS_FORMAT><Port Type='INT32'>5</Port></C_SETTINGS_FORMAT>");
+    QFile mended(cPath);
     ASSERT_TRUE(mended.open(QIODevice::ReadWrite));
     ASSERT_TRUE(mended.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime));
     mended.close();
@@ -234,7 +234,7 @@ TEST(XmlSettings, BelongsToTheFileItWasSavedAs)
 {
     auto settings = openFile("");
     EXPECT_FALSE(settings->saveFileAs(""));
-    ASSERT_TRUE(settings->saveFileAs(path));
+    ASSERT_TRUE(settings->saveFileAs(cPath));
     EXPECT_TRUE(settings->setValue("", "Port", 5, false));
     settings.reset();
     EXPECT_EQ(valueOf(*openFile(), "", "Port", 0), 5);
@@ -248,7 +248,7 @@ TEST(XmlSettingsDeathTest, InAGlobalAreSavedWhenTheProgramEnds)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe"; // starts this program anew
     const auto host = [] {
-        writeFile(path, "<mistyped");
+        writeFile(cPath, "<mistyped");
         settingsOfTheHost = openFile();
         settingsOfTheHost->setValue("Stage", "Name", QString("Maß"), false);
         std::exit(QDate::currentDate().toString("yyyy").isEmpty()); // as any host, it has used the calendar

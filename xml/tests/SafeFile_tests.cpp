@@ -12,21 +12,21 @@
 
 namespace {
 
-constexpr QFileDevice::Permissions readWrite = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
-const QString path = "/tmp/parameter.xml";
+constexpr QFileDevice::Permissions cReadWrite = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
+const QString cPath = "/tmp/parameter.xml";
 
 } // namespace
 
 TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
 {
-    writeFile(path, "old");
+    writeFile(cPath, "old");
     for (int size : { 100, 1000000 }) { // a small one fits into buffers
         QString error;
         FullDisk disk;
-        EXPECT_FALSE(saveFileSafely(path, QByteArray(size, 'x'), readWrite, error));
+        EXPECT_FALSE(saveFileSafely(cPath, QByteArray(size, 'x'), cReadWrite, error));
         EXPECT_EQ(error, "Cannot write file /tmp/parameter.xml: File too large");
     }
-    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(readFile(cPath), "old");
     EXPECT_EQ(QDir("/tmp").entryList(QDir::Files | QDir::Hidden), QStringList("parameter.xml"))
         << "nothing is left over";
 }
@@ -35,20 +35,20 @@ TEST(SafeFile, RemovesWhatAKilledSaveHasLeftButNotWhatIsBeingWritten)
 {
     const auto files = [] { return QDir("/tmp").entryList(QDir::Files | QDir::Hidden); };
     QString error;
-    writeFile(path + ".backup", "the user's");
+    writeFile(cPath + ".backup", "the user's");
     const pid_t saver = fork();
     if (saver == 0) {
         const FullDisk disk;
         std::signal(SIGXFSZ, [](int) { raise(SIGSTOP); }); // in the middle of the save
-        _exit(saveFileSafely(path, QByteArray(100, 'x'), readWrite, error));
+        _exit(saveFileSafely(cPath, QByteArray(100, 'x'), cReadWrite, error));
     }
     waitpid(saver, nullptr, WUNTRACED);
-    EXPECT_TRUE(saveFileSafely(path, "new", readWrite, error));
+    EXPECT_TRUE(saveFileSafely(cPath, "new", cReadWrite, error));
     EXPECT_EQ(files().size(), 3);
 
     kill(saver, SIGKILL);
     waitpid(saver, nullptr, 0);
-    EXPECT_TRUE(saveFileSafely(path, "newer", readWrite, error));
+    EXPECT_TRUE(saveFileSafely(cPath, "newer", cReadWrite, error));
     EXPECT_EQ(files(), QStringList({ "parameter.xml", "parameter.xml.backup" }));
 }
 
@@ -67,7 +67,7 @@ TEST(SafeFile, TellsWhichFileItCannotWriteTo)
     };
     for (const auto& c : cases) {
         QString error;
-        EXPECT_FALSE(saveFileSafely(c.path, "new", readWrite, error));
+        EXPECT_FALSE(saveFileSafely(c.path, "new", cReadWrite, error));
         EXPECT_EQ(error, "Cannot open file " + c.path + ": " + c.reason);
     }
 }
@@ -78,27 +78,27 @@ TEST(SafeFile, ReplacesWhatALinkPointsToAndKeepsTheOwner)
         GTEST_SKIP() << "only root can give files away";
     writeFile("/tmp/real.xml", "a longer old text");
     ASSERT_EQ(chown("/tmp/real.xml", 12, 34), 0);
-    ASSERT_TRUE(QFile::link("/tmp/real.xml", path));
+    ASSERT_TRUE(QFile::link("/tmp/real.xml", cPath));
 
     QString error;
-    ASSERT_TRUE(saveFileSafely(path, "new", readWrite, error)) << qPrintable(error);
+    ASSERT_TRUE(saveFileSafely(cPath, "new", cReadWrite, error)) << qPrintable(error);
 
-    EXPECT_TRUE(QFileInfo(path).isSymLink());
+    EXPECT_TRUE(QFileInfo(cPath).isSymLink());
     const QFileInfo real("/tmp/real.xml");
     EXPECT_EQ(readFile(real.filePath()), "new");
     EXPECT_EQ(real.ownerId(), 12u);
     EXPECT_EQ(real.groupId(), 34u);
-    EXPECT_EQ(real.permissions() & 0xF0FF, readWrite);
+    EXPECT_EQ(real.permissions() & 0xF0FF, cReadWrite);
 }
 
 TEST(SafeFile, NeverOverwritesAFileThatWasSetAsideEarlier)
 {
     QString message;
-    EXPECT_TRUE(setUnreadableFileAside(path, message));
+    EXPECT_TRUE(setUnreadableFileAside(cPath, message));
     EXPECT_EQ(message, "");
     for (const char* content : { "first", "second", "third" }) {
-        writeFile(path, content);
-        ASSERT_TRUE(setUnreadableFileAside(path, message));
+        writeFile(cPath, content);
+        ASSERT_TRUE(setUnreadableFileAside(cPath, message));
         EXPECT_EQ(readFile(message.section(' ', -1)), content);
     }
     EXPECT_EQ(QDir("/tmp").entryList({ "parameter.xml.unreadable-*" }).size(), 3);

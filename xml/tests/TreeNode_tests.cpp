@@ -36,9 +36,9 @@ protected:
 
 TEST_F(TreeNode, RemovesChildrenOnlyInsideItsRange)
 {
-    constexpr int most = std::numeric_limits<int>::max();
+    constexpr int cMost = std::numeric_limits<int>::max();
     EXPECT_FALSE(mRoot.removeChildren(3, 2));
-    EXPECT_FALSE(mRoot.removeChildren(1, most));
+    EXPECT_FALSE(mRoot.removeChildren(1, cMost));
     EXPECT_FALSE(mRoot.removeChildren(-1, 1));
     EXPECT_TRUE(mRoot.removeChildren(2, 0));
     EXPECT_EQ(mRoot.childCount(), 4);

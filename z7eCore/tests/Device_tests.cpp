@@ -8,7 +8,7 @@
 
 TEST(CDeviceHardwareId, ReadsEveryFormOfItsText)
 {
-    constexpr u16 none = 0xFFFF;
+    constexpr u16 cNone = 0xFFFF;
     const struct {
         const char* text;
         const char* prefix;
@@ -20,15 +20,15 @@ TEST(CDeviceHardwareId, ReadsEveryFormOfItsText)
     } rows[] = {
         { "U016_001_002_A_B", "U", 16, 1, 2, "A_B", "U016_001_A_B" },
         { "U016_001_002", "U", 16, 1, 2, "", "U016_001" },
-        { "U016_001_Drive", "U", 16, 1, none, "Drive", "U016_001_Drive" },
-        { "U016_001", "U", 16, 1, none, "", "U016_001" },
-        { "U016_Drive", "U", 16, none, none, "Drive", "" },
-        { "U016", "U", 16, none, none, "", "" },
-        { "U016_", "", none, none, none, "U016_", "" },
-        { "U016_001_", "U", 16, none, none, "001_", "" },
-        { "U16", "", none, none, none, "U16", "" },
-        { "1016_001", "", none, none, none, "1016_001", "" },
-        { "", "", none, none, none, "", "" },
+        { "U016_001_Drive", "U", 16, 1, cNone, "Drive", "U016_001_Drive" },
+        { "U016_001", "U", 16, 1, cNone, "", "U016_001" },
+        { "U016_Drive", "U", 16, cNone, cNone, "Drive", "" },
+        { "U016", "U", 16, cNone, cNone, "", "" },
+        { "U016_", "", cNone, cNone, cNone, "U016_", "" },
+        { "U016_001_", "U", 16, cNone, cNone, "001_", "" },
+        { "U16", "", cNone, cNone, cNone, "U16", "" },
+        { "1016_001", "", cNone, cNone, cNone, "1016_001", "" },
+        { "", "", cNone, cNone, cNone, "", "" },
     };
     for (const auto& row : rows) {
         CDeviceHardwareId id;

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int readLimitMs = 500; // a read without a key press returns after this time
-constexpr int stopLimitMs = 2000;
+constexpr int cReadLimitMs = 500; // a read without a key press returns after this time
+constexpr int cStopLimitMs = 2000;
 
 } // namespace
 
@@ -47,19 +47,19 @@ void CConsoleStdInThread::stop()
     logText(mpLogfile, eTraceStart,
             tr("CConsoleStdInThread::destructor() : Thread is running. I will try to exit it now ..."));
     exit(0);
-    if (wait(stopLimitMs))
+    if (wait(cStopLimitMs))
         return;
 
     logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: Thread is not finished within %1 ms! "
                           "I will terminate it now ...")
-                           .arg(stopLimitMs));
+                           .arg(cStopLimitMs));
     terminate();
-    if (wait(stopLimitMs)) {
+    if (wait(cStopLimitMs)) {
         logText(mpLogfile, tr("CConsoleStdInThread::destructor() : Thread is terminated now."));
     } else {
         logText(mpLogfile, tr("CConsoleStdInThread::destructor() ERROR: Thread is not terminated within %1 ms! "
                               "I will give up.")
-                               .arg(stopLimitMs));
+                               .arg(cStopLimitMs));
     }
 }
 
@@ -72,7 +72,7 @@ bool CConsoleStdInThread::enable_cbreak()
     termios settings = mOrgTermios;
     settings.c_lflag &= ~static_cast<tcflag_t>(ICANON | ECHO);
     settings.c_cc[VMIN] = 0;
-    settings.c_cc[VTIME] = readLimitMs / 100;
+    settings.c_cc[VTIME] = cReadLimitMs / 100;
     return ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &settings) == 0;
 }
 
@@ -102,7 +102,7 @@ void CConsoleStdInThread::run()
             emit sigCharReceived(QChar(key));
 
         // Reads of a terminal that is gone return at once; without a pause the loop would take a whole core.
-        const int rest = readLimitMs - static_cast<int>(timer.elapsed());
+        const int rest = cReadLimitMs - static_cast<int>(timer.elapsed());
         if (key == 0 && rest > 0)
             mStopRequest.tryAcquire(1, rest);
     }

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr unsigned int always = 0;
+constexpr unsigned int cAlways = 0;
 
 void closeAndForget(int& descriptor)
 {
@@ -67,7 +67,7 @@ void redirectStandardStreams(const QString& outputFile)
 void CDaemonApplication::report(std::FILE* stream, const QString& who, const QString& text)
 {
     std::fprintf(stream, "%s\n", text.toLocal8Bit().constData());
-    logText(mpLogfile, always, who + text);
+    logText(mpLogfile, cAlways, who + text);
 }
 
 bool CDaemonApplication::createChildResultPipe()
@@ -141,9 +141,9 @@ void CDaemonApplication::setDaemonChildResult(int result, QString message)
     if (written == record.size()) {
         logToFile(eTraceSteps, tr("Child: All %i bytes are written into the pipe."), record.size());
     } else if (written < 0) {
-        logToFile(always, tr("Child: Error %i while writing into the pipe. -> %s"), error, std::strerror(error));
+        logToFile(cAlways, tr("Child: Error %i while writing into the pipe. -> %s"), error, std::strerror(error));
     } else {
-        logToFile(always, tr("Child: Only %i bytes are written into the pipe but %i should be."),
+        logToFile(cAlways, tr("Child: Only %i bytes are written into the pipe but %i should be."),
                   static_cast<int>(written), record.size());
     }
     closeAndForget(mPipeFd[1]);

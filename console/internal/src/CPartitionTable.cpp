@@ -12,24 +12,24 @@
 
 namespace {
 
-constexpr u64 bytesOfASector = 512;
-constexpr u64 bytesOfTheTable = 34 * bytesOfASector;
-constexpr u64 bytesOfTheBackup = 33 * bytesOfASector;
-constexpr u64 bytesOfTheEntries = 32 * bytesOfASector;
-constexpr u64 sectorsOfTheBackup = 33;
-constexpr u32 maxMbrSector = std::numeric_limits<u32>::max();
+constexpr u64 cBytesOfASector = 512;
+constexpr u64 cBytesOfTheTable = 34 * cBytesOfASector;
+constexpr u64 cBytesOfTheBackup = 33 * cBytesOfASector;
+constexpr u64 cBytesOfTheEntries = 32 * cBytesOfASector;
+constexpr u64 cSectorsOfTheBackup = 33;
+constexpr u32 cMaxMbrSector = std::numeric_limits<u32>::max();
 
-constexpr int mbrEntries = 4;
-constexpr int mbrEntriesAt = 446;
-constexpr int mbrSignatureAt = 510;
-constexpr int headerAt = 512;
-constexpr int entriesAt = 1024;
-constexpr int backupHeaderAt = 32 * 512;
-constexpr u32 minHeaderSize = offsetof(GptHeader, rest);
+constexpr int cMbrEntries = 4;
+constexpr int cMbrEntriesAt = 446;
+constexpr int cMbrSignatureAt = 510;
+constexpr int cHeaderAt = 512;
+constexpr int cEntriesAt = 1024;
+constexpr int cBackupHeaderAt = 32 * 512;
+constexpr u32 cMinHeaderSize = offsetof(GptHeader, rest);
 
 char* mbrEntryAt(char* buffer, int number)
 {
-    return buffer + mbrEntriesAt + (number - 1) * static_cast<int>(sizeof(MbrEntry));
+    return buffer + cMbrEntriesAt + (number - 1) * static_cast<int>(sizeof(MbrEntry));
 }
 
 bool hasGptSignature(const char* header)
@@ -49,8 +49,8 @@ u32 headerCrc(GptHeader header)
 CPartitionTable::CPartitionTable(char* buffer, unsigned long long bufferSize, ICLogfile* log)
     : mpBuffer(buffer), mpLogfile(log)
 {
-    if (bufferSize < bytesOfTheTable) {
-        mError = fill("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, bytesOfTheTable);
+    if (bufferSize < cBytesOfTheTable) {
+        mError = fill("Not Enough Data. %1 Bytes are given but GPT size is %2 Bytes.", bufferSize, cBytesOfTheTable);
         return;
     }
     if (checkForGpt())
@@ -68,12 +68,12 @@ bool CPartitionTable::fail(const QString& error)
 
 bool CPartitionTable::checkForGpt()
 {
-    if (!hasGptSignature(mpBuffer + headerAt))
+    if (!hasGptSignature(mpBuffer + cHeaderAt))
         return false;
-    if (!checkGptHdrChecksum("Primary", mpBuffer + headerAt, mpBuffer + entriesAt, bytesOfTheEntries))
+    if (!checkGptHdrChecksum("Primary", mpBuffer + cHeaderAt, mpBuffer + cEntriesAt, cBytesOfTheEntries))
         return false;
 
-    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    const auto header = readRecord<GptHeader>(mpBuffer + cHeaderAt);
     if (header.entriesSector != 2) {
         return fail(
             fill("First GPT partition entry starts at sector %1 but should start at sector 2.", header.entriesSector));
@@ -82,7 +82,7 @@ bool CPartitionTable::checkForGpt()
         return fail(fill("Size of GPT partition entry is %1 but should be %2.", header.entrySize, sizeof(GptEntry)));
     logText(mpLogfile, eTraceItems, "Searching for GPT partitions:");
     for (u32 i = 0; i < header.entries; ++i) {
-        const auto entry = readRecord<GptEntry>(mpBuffer + entriesAt + i * sizeof(GptEntry));
+        const auto entry = readRecord<GptEntry>(mpBuffer + cEntriesAt + i * sizeof(GptEntry));
         if (!entry.isUsed())
             continue;
         logText(mpLogfile, eTraceItems,
@@ -95,10 +95,10 @@ bool CPartitionTable::checkForGpt()
 
 bool CPartitionTable::checkForMbr()
 {
-    if (readRecord<u16>(mpBuffer + mbrSignatureAt) != 0xAA55)
+    if (readRecord<u16>(mpBuffer + cMbrSignatureAt) != 0xAA55)
         return false;
     logText(mpLogfile, eTraceItems, "Searching for MBR partitions:");
-    for (int i = 1; i <= mbrEntries; ++i) {
+    for (int i = 1; i <= cMbrEntries; ++i) {
         const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
         if (!entry.isUsed())
             continue;
@@ -114,9 +114,9 @@ bool CPartitionTable::checkGptHdrChecksum(const QString& name, const char* heade
                                           unsigned long long entriesSize)
 {
     const auto header = readRecord<GptHeader>(headerSector);
-    if (header.headerSize < minHeaderSize || header.headerSize > sizeof(GptHeader)) {
+    if (header.headerSize < cMinHeaderSize || header.headerSize > sizeof(GptHeader)) {
         return fail(fill("%1 GPT header has a size of %2 Bytes but should have %3 to %4.", name, header.headerSize,
-                         minHeaderSize, sizeof(GptHeader)));
+                         cMinHeaderSize, sizeof(GptHeader)));
     }
     const u32 crc = headerCrc(header);
     if (crc != header.headerCrc) {
@@ -146,7 +146,7 @@ bool CPartitionTable::checkPmbrAndBackupGprPosition(unsigned long long last)
     if (!isGpt())
         return false;
     u32 end = 0;
-    for (int i = 1; i <= mbrEntries; ++i) {
+    for (int i = 1; i <= cMbrEntries; ++i) {
         const auto entry = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
         if (!entry.isUsed())
             continue;
@@ -156,21 +156,21 @@ bool CPartitionTable::checkPmbrAndBackupGprPosition(unsigned long long last)
     }
 
     bool good = true;
-    if (last > maxMbrSector && end != maxMbrSector) {
+    if (last > cMaxMbrSector && end != cMaxMbrSector) {
         good = fail(fill("Device is bigger than 2.1 TB. Protective MBR ends at sector %1 but max MBR sector is %2.",
-                         end, maxMbrSector));
+                         end, cMaxMbrSector));
     }
-    if (last <= maxMbrSector && end != last)
+    if (last <= cMaxMbrSector && end != last)
         good = fail(fill("Protective MBR ends at sector %1 but Device end is sector %2.", end, last));
-    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    const auto header = readRecord<GptHeader>(mpBuffer + cHeaderAt);
     if (header.backupSector != last) {
         good =
             fail(fill("Backup GPT header at sector %1 is not the last device sector %2.", header.backupSector, last));
     }
-    const u64 lastUsable = last - std::min(last, sectorsOfTheBackup);
+    const u64 lastUsable = last - std::min(last, cSectorsOfTheBackup);
     if (header.lastUsableSector != lastUsable) {
         good = fail(fill("Last usable sector for partitions is %1 but should be %2 ( last device sector - %3 ).",
-                         header.lastUsableSector, lastUsable, sectorsOfTheBackup));
+                         header.lastUsableSector, lastUsable, cSectorsOfTheBackup));
     }
     return good;
 }
@@ -179,31 +179,31 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
 {
     if (!isGpt())
         return false;
-    constexpr u64 highestSector = std::numeric_limits<u64>::max() - sectorsOfTheBackup - 1;
-    if (mLastUsedSector > highestSector || last > highestSector)
+    constexpr u64 cHighestSector = std::numeric_limits<u64>::max() - cSectorsOfTheBackup - 1;
+    if (mLastUsedSector > cHighestSector || last > cHighestSector)
         return fail(fill("There is no device with a sector %1.", std::max(mLastUsedSector, last)));
-    if (mLastUsedSector + sectorsOfTheBackup > last) {
+    if (mLastUsedSector + cSectorsOfTheBackup > last) {
         return fail(fill("Device is too small. %1 sectors are needed for partitions and backup GPT but device hat "
                          "only %2 sectors.",
-                         mLastUsedSector + sectorsOfTheBackup + 1, last + 1));
+                         mLastUsedSector + cSectorsOfTheBackup + 1, last + 1));
     }
 
-    std::array<MbrEntry, mbrEntries> entries;
-    for (int i = 1; i <= mbrEntries; ++i)
+    std::array<MbrEntry, cMbrEntries> entries;
+    for (int i = 1; i <= cMbrEntries; ++i)
         entries[i - 1] = readRecord<MbrEntry>(mbrEntryAt(mpBuffer, i));
     const auto used =
         std::count_if(entries.begin(), entries.end(), [](const MbrEntry& entry) { return entry.isUsed(); });
     bool isProtected = false;
-    for (int i = 1; i <= mbrEntries; ++i) {
+    for (int i = 1; i <= cMbrEntries; ++i) {
         MbrEntry& entry = entries[i - 1];
         // Besides the protective entry a hybrid MBR repeats real partitions. Those stay as they are.
         if (!entry.isUsed() || (used > 1 && entry.type != MbrEntry::cProtective))
             continue;
         isProtected = true;
-        if (last > maxMbrSector) {
-            if (entry.sectors == maxMbrSector)
+        if (last > cMaxMbrSector) {
+            if (entry.sectors == cMaxMbrSector)
                 continue;
-            entry.sectors = maxMbrSector;
+            entry.sectors = cMaxMbrSector;
             mpLogfile->printf("PMBR Partition %i : Setting LBA sector count to MBR max = %u", i, entry.sectors);
         } else {
             if (entry.lastSector() == last)
@@ -220,39 +220,39 @@ bool CPartitionTable::repairPmbrAndBackupGprPosition(unsigned long long last)
     if (!isProtected)
         return fail("The MBR has no partition that protects the GPT.");
 
-    auto header = readRecord<GptHeader>(mpBuffer + headerAt);
+    auto header = readRecord<GptHeader>(mpBuffer + cHeaderAt);
     if (header.backupSector != last) {
         header.backupSector = last;
         mpLogfile->printf("GPT header : Setting backup GPT header to %llu", last);
     }
-    if (header.lastUsableSector != last - sectorsOfTheBackup) {
-        header.lastUsableSector = last - sectorsOfTheBackup;
+    if (header.lastUsableSector != last - cSectorsOfTheBackup) {
+        header.lastUsableSector = last - cSectorsOfTheBackup;
         mpLogfile->printf("GPT header : Setting last usable sector to %llu", header.lastUsableSector);
     }
     header.headerCrc = headerCrc(header);
 
-    for (int i = 1; i <= mbrEntries; ++i)
+    for (int i = 1; i <= cMbrEntries; ++i)
         writeRecord(mbrEntryAt(mpBuffer, i), entries[i - 1]);
-    writeRecord(mpBuffer + headerAt, header);
+    writeRecord(mpBuffer + cHeaderAt, header);
     return true;
 }
 
 unsigned long long CPartitionTable::backupGptSektor() const
 {
-    constexpr u64 nowhere = std::numeric_limits<u64>::max();
+    constexpr u64 cNowhere = std::numeric_limits<u64>::max();
     if (mPartType != E_Gpt)
-        return nowhere;
-    const auto header = readRecord<GptHeader>(mpBuffer + headerAt);
-    return header.backupSector >= sectorsOfTheBackup ? header.backupSector - (sectorsOfTheBackup - 1) : nowhere;
+        return cNowhere;
+    const auto header = readRecord<GptHeader>(mpBuffer + cHeaderAt);
+    return header.backupSector >= cSectorsOfTheBackup ? header.backupSector - (cSectorsOfTheBackup - 1) : cNowhere;
 }
 
 bool CPartitionTable::checkBackupGpt(const char* buffer, unsigned long long bufferSize)
 {
-    if (bufferSize < bytesOfTheBackup) {
-        return fail(
-            fill("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize, bytesOfTheBackup));
+    if (bufferSize < cBytesOfTheBackup) {
+        return fail(fill("Not Enough Data. %1 Bytes are given but Backup GPT size is %2 Bytes.", bufferSize,
+                         cBytesOfTheBackup));
     }
-    if (!hasGptSignature(buffer + backupHeaderAt))
+    if (!hasGptSignature(buffer + cBackupHeaderAt))
         return fail("Signature \"EFI PART\" is missing in Backup GPT table.");
-    return checkGptHdrChecksum("Backup", buffer + backupHeaderAt, buffer, bytesOfTheEntries);
+    return checkGptHdrChecksum("Backup", buffer + cBackupHeaderAt, buffer, cBytesOfTheEntries);
 }

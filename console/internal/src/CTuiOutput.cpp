@@ -3,7 +3,7 @@
 
 namespace {
 
-const CTui::STextStyle resetStyle;
+const CTui::STextStyle cResetStyle;
 
 void write(std::FILE* stream, const QString& text)
 {
@@ -37,7 +37,7 @@ void CTui::printColor(eTextAttr attr, eTextCol color, eTextCol back, const QStri
 {
     textColor(stdout, attr, color, back);
     print(text);
-    textColor(stdout, resetStyle);
+    textColor(stdout, cResetStyle);
 }
 
 void CTui::printColor(const STextStyle& style, const QString& text)
@@ -51,7 +51,7 @@ void CTui::printError(const QString& place, const QString& message)
     write(stderr, QStringLiteral("Error in %1: ").arg(place.isEmpty() ? QStringLiteral("TUI-Core") : place));
     textColor(stderr, ATTR_NORMAL, COL_RED, COL_BLACK);
     write(stderr, '"' + message + "\"\n");
-    textColor(stderr, resetStyle);
+    textColor(stderr, cResetStyle);
 }
 
 void CTui::dumpStyle(unsigned long position, STextStyle& style, const QList<SColorRule>& rules)
@@ -82,7 +82,7 @@ void CTui::hexDump(const void* area, unsigned long size, unsigned long start, co
         std::printf(" %02lx", column);
     textColor(stdout, HDR2_ATTR, HDR_COLOR, HDR_BACK);
     std::printf("    |------------  ASCII ------------|");
-    textColor(stdout, resetStyle);
+    textColor(stdout, cResetStyle);
     std::printf("\n");
 
     const auto* bytes = static_cast<const unsigned char*>(area);
@@ -94,7 +94,7 @@ void CTui::hexDump(const void* area, unsigned long size, unsigned long start, co
             textColor(stdout, style);
             printCell(position);
         }
-        textColor(stdout, resetStyle);
+        textColor(stdout, cResetStyle);
     };
     for (unsigned long line = start - start % COLUMS; line < start + size; line += COLUMS) {
         textColor(stdout, OFFS_ATTR, HDR_COLOR, HDR_BACK);

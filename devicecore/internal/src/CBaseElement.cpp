@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr QLatin1String companyFolder("QUILLON"); // in which the controller has its files, also in a project
+constexpr QLatin1String cCompanyFolder("QUILLON"); // in which the controller has its files, also in a project
 
 QStringList foldersOf(const QString& path)
 {
@@ -64,8 +64,8 @@ QString CBaseElement::adaptFilePathToDeviceName(const QString& path, const QStri
     // "Dev/QUILLON/..." and "Dev/opt/QUILLON/..."
     const QStringList folders = foldersOf(path);
     const int tree = folders.value(1) == QLatin1String("opt") ? 2 : 1;
-    return folders.value(tree) == companyFolder ? renameFolder(path, 0, oldName, newName)
-                                                : replacePartOfFilePath(path, oldName, newName);
+    return folders.value(tree) == cCompanyFolder ? renameFolder(path, 0, oldName, newName)
+                                                 : replacePartOfFilePath(path, oldName, newName);
 }
 
 QString CBaseElement::adaptFilePathToConfigurationName(const QString& path, const QString& oldName,
@@ -76,7 +76,7 @@ QString CBaseElement::adaptFilePathToConfigurationName(const QString& path, cons
     const int configurations = folders.indexOf(QLatin1String("configurations"));
     if (configurations >= 0)
         return renameFolder(path, configurations + 1, oldName, newName);
-    return folders.contains(companyFolder) ? path : replacePartOfFilePath(path, oldName, newName);
+    return folders.contains(cCompanyFolder) ? path : replacePartOfFilePath(path, oldName, newName);
 }
 
 void CBaseElement::adaptProjectPath(CFileElement& file, const QString& oldDeviceName,

@@ -131,9 +131,9 @@ void CDeviceBaseElement::removeOption(const QString& option)
 
 void CDeviceBaseElement::setOptions(const QString& commandLine)
 {
-    static const QRegularExpression beginOfOption(QStringLiteral("(^|\\s+)-"));
+    static const QRegularExpression cBeginOfOption(QStringLiteral("(^|\\s+)-"));
     d->options.clear();
-    for (const QString& option : commandLine.split(beginOfOption, Qt::SkipEmptyParts))
+    for (const QString& option : commandLine.split(cBeginOfOption, Qt::SkipEmptyParts))
         d->options.append(QLatin1Char('-') + option);
 }
 

@@ -106,7 +106,7 @@ QList<CFileElement> CDeviceBaseElement::parameterFiles(EDeviceFiles kinds) const
         EDeviceFile kind;
         EParamFileType type;
     };
-    static constexpr SKind order[] = {
+    static constexpr SKind cOrder[] = {
         { eDeviceFileDeviceDatabase, E_PARAM_DEVICE_DATABASE },
         { eDeviceFileFirmwareDatabase, E_PARAM_FIRMWARE_DATABASE },
         { eDeviceFileLogicDatabase, E_PARAM_LOGIC_DATABASE },
@@ -123,7 +123,7 @@ QList<CFileElement> CDeviceBaseElement::parameterFiles(EDeviceFiles kinds) const
     const bool isOlderFamily = deviceClass() == NDeviceConf::E_CLASS_PQ2;
 
     QList<CFileElement> files;
-    for (const SKind& entry : order) {
+    for (const SKind& entry : cOrder) {
         const bool isOfOtherFamily =
             entry.kind == eDeviceFileParameters && isOlderFamily == (entry.type == E_PARAM_PARAMETERS);
         if (kinds.testFlag(entry.kind) && !isOfOtherFamily)

@@ -7,12 +7,12 @@ using namespace Nz7eDeviceCore;
 
 namespace {
 
-const QString group = QStringLiteral("GENERAL");
-const QString noGroup;
+const QString cGroup = QStringLiteral("GENERAL");
+const QString cNoGroup;
 
 // A value of another type than the one asked for counts as missing.
 template<typename T>
-T read(const std::unique_ptr<ICXmlSettings>& settings, const char* key, T defaultValue, const QString& inGroup = group)
+T read(const std::unique_ptr<ICXmlSettings>& settings, const char* key, T defaultValue, const QString& inGroup = cGroup)
 {
     if (settings)
         settings->getValue(inGroup, QLatin1String(key), defaultValue);
@@ -28,7 +28,7 @@ double readDatePart(const std::unique_ptr<ICXmlSettings>& settings, const char* 
 
 template<typename T>
 void write(const std::unique_ptr<ICXmlSettings>& settings, const char* key, const T& value,
-           const QString& inGroup = group)
+           const QString& inGroup = cGroup)
 {
     if (!settings)
         return;
@@ -190,10 +190,10 @@ void CDeviceEepromFile::setYear(double year)
 // The controller stamps the settings file outside of all groups.
 QString CDeviceEepromFile::date() const
 {
-    return read(mSettings, "DATE", QString(), noGroup);
+    return read(mSettings, "DATE", QString(), cNoGroup);
 }
 
 void CDeviceEepromFile::setDate(const QString& date)
 {
-    write(mSettings, "DATE", date, noGroup);
+    write(mSettings, "DATE", date, cNoGroup);
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-const QString applicationPlugins = QStringLiteral("app/");
+const QString cApplicationPlugins = QStringLiteral("app/");
 
 // Nothing lies below a directory that doesn't exist, which is what an empty configuration name leads to.
 QString below(const QString& directory, const QString& name)
@@ -117,7 +117,7 @@ QString CDeviceFileSystem::optQNPluginsBasePath()
 
 QString CDeviceFileSystem::optQNPluginsPath()
 {
-    return optQNPluginsBasePath() + applicationPlugins;
+    return optQNPluginsBasePath() + cApplicationPlugins;
 }
 
 QString CDeviceFileSystem::optQNConfigurationsPath()

@@ -17,7 +17,7 @@ CDeviceFileSystem::~CDeviceFileSystem() = default;
 
 QString CDeviceFileSystem::toRelativeProjectPath(const QString& path, const CDeviceBaseElement& device)
 {
-    static const QRegularExpression separators(QStringLiteral("[\\\\/]{2,}"));
+    static const QRegularExpression cSeparators(QStringLiteral("[\\\\/]{2,}"));
     const QString inProject = device.name() + QLatin1Char('/');
     const QString configuration = device.configurationName();
     // Only this folder stands for the configuration: its name may well occur elsewhere in the path.
@@ -33,7 +33,7 @@ QString CDeviceFileSystem::toRelativeProjectPath(const QString& path, const CDev
     } else if (path.contains(optQNPath())) {
         result = inProject + CPath::removePathSeparatorAtStart(path);
     }
-    return result.replace(separators, QStringLiteral("/"));
+    return result.replace(cSeparators, QStringLiteral("/"));
 }
 
 QString CDeviceFileSystem::toRelativeProjectPath(const QString& path) const

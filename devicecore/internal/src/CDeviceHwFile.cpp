@@ -7,11 +7,11 @@ using namespace Nz7eDeviceCore;
 
 namespace {
 
-const QString group = QStringLiteral("PRODUCT");
-const QString keyName = QStringLiteral("NAME");
-const QString keyId = QStringLiteral("ID");
-const QString keyVersion = QStringLiteral("VERSION");
-const QString keyRevision = QStringLiteral("REVISION");
+const QString cGroup = QStringLiteral("PRODUCT");
+const QString cKeyName = QStringLiteral("NAME");
+const QString cKeyId = QStringLiteral("ID");
+const QString cKeyVersion = QStringLiteral("VERSION");
+const QString cKeyRevision = QStringLiteral("REVISION");
 
 } // namespace
 
@@ -53,19 +53,19 @@ int CDeviceHwFile::saveToBuffer(QByteArray& buffer, const QString& version)
 int CDeviceHwFile::read(ICXmlSettings& settings)
 {
     mProduct = SProduct();
-    settings.getValue(group, keyName, mProduct.name);
-    settings.getValue(group, keyId, mProduct.id);
-    settings.getValue(group, keyVersion, mProduct.version);
-    settings.getValue(group, keyRevision, mProduct.revision);
+    settings.getValue(cGroup, cKeyName, mProduct.name);
+    settings.getValue(cGroup, cKeyId, mProduct.id);
+    settings.getValue(cGroup, cKeyVersion, mProduct.version);
+    settings.getValue(cGroup, cKeyRevision, mProduct.revision);
     return isValid() ? eFileOk : eFileNotRead;
 }
 
 std::unique_ptr<ICXmlSettings> CDeviceHwFile::toSettings(const QString& version) const
 {
     std::unique_ptr<ICXmlSettings> settings(ICXmlSettings::createXmlSettings(QString(), version));
-    settings->setValue(group, keyName, mProduct.name, false);
-    settings->setValue(group, keyId, mProduct.id, false, true);
-    settings->setValue(group, keyVersion, mProduct.version, false, true);
-    settings->setValue(group, keyRevision, mProduct.revision, false, true);
+    settings->setValue(cGroup, cKeyName, mProduct.name, false);
+    settings->setValue(cGroup, cKeyId, mProduct.id, false, true);
+    settings->setValue(cGroup, cKeyVersion, mProduct.version, false, true);
+    settings->setValue(cGroup, cKeyRevision, mProduct.revision, false, true);
     return settings;
 }

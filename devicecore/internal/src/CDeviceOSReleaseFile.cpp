@@ -9,14 +9,14 @@ using namespace Nz7eDeviceCore;
 
 namespace {
 
-constexpr QLatin1String keyProduct("PRODUCT");
-constexpr QLatin1String keyPlatform("PLATFORM");
-constexpr QLatin1String keyPtxdistVersion("PTXDIST_VERSION");
-constexpr QLatin1String keyPtxdistBsp("PTXDIST_BSP");
-constexpr QLatin1String keyBuildDate("BUILD_DATE");
-constexpr QLatin1String keyToolchainVersion("TOOLCHAIN_VERSION");
-constexpr QLatin1String keyKernelImage("KERNEL_IMAGE");
-constexpr QLatin1String keyQtVersion("QT_VERSION");
+constexpr QLatin1String cKeyProduct("PRODUCT");
+constexpr QLatin1String cKeyPlatform("PLATFORM");
+constexpr QLatin1String cKeyPtxdistVersion("PTXDIST_VERSION");
+constexpr QLatin1String cKeyPtxdistBsp("PTXDIST_BSP");
+constexpr QLatin1String cKeyBuildDate("BUILD_DATE");
+constexpr QLatin1String cKeyToolchainVersion("TOOLCHAIN_VERSION");
+constexpr QLatin1String cKeyKernelImage("KERNEL_IMAGE");
+constexpr QLatin1String cKeyQtVersion("QT_VERSION");
 
 QString withoutQuotes(QString value)
 {
@@ -135,80 +135,80 @@ void CDeviceOSReleaseFile::setValue(QLatin1String key, const QString& value)
 
 QString CDeviceOSReleaseFile::product() const
 {
-    return value(keyProduct);
+    return value(cKeyProduct);
 }
 
 QString CDeviceOSReleaseFile::platform() const
 {
-    return value(keyPlatform);
+    return value(cKeyPlatform);
 }
 
 QString CDeviceOSReleaseFile::ptxdistVersion() const
 {
-    return value(keyPtxdistVersion);
+    return value(cKeyPtxdistVersion);
 }
 
 QString CDeviceOSReleaseFile::ptxdistBsp() const
 {
-    return value(keyPtxdistBsp);
+    return value(cKeyPtxdistBsp);
 }
 
 QString CDeviceOSReleaseFile::buildDate() const
 {
-    return value(keyBuildDate);
+    return value(cKeyBuildDate);
 }
 
 QString CDeviceOSReleaseFile::toolchainVersion() const
 {
-    return value(keyToolchainVersion);
+    return value(cKeyToolchainVersion);
 }
 
 QString CDeviceOSReleaseFile::kernelImage() const
 {
-    return value(keyKernelImage);
+    return value(cKeyKernelImage);
 }
 
 QString CDeviceOSReleaseFile::qtVersion() const
 {
-    return value(keyQtVersion);
+    return value(cKeyQtVersion);
 }
 
 void CDeviceOSReleaseFile::setProduct(const QString& product)
 {
-    setValue(keyProduct, product);
+    setValue(cKeyProduct, product);
 }
 
 void CDeviceOSReleaseFile::setPlatform(const QString& platform)
 {
-    setValue(keyPlatform, platform);
+    setValue(cKeyPlatform, platform);
 }
 
 void CDeviceOSReleaseFile::setPtxdistVersion(const QString& version)
 {
-    setValue(keyPtxdistVersion, version);
+    setValue(cKeyPtxdistVersion, version);
 }
 
 void CDeviceOSReleaseFile::setPtxdistBsp(const QString& bsp)
 {
-    setValue(keyPtxdistBsp, bsp);
+    setValue(cKeyPtxdistBsp, bsp);
 }
 
 void CDeviceOSReleaseFile::setBuildDate(const QString& date)
 {
-    setValue(keyBuildDate, date);
+    setValue(cKeyBuildDate, date);
 }
 
 void CDeviceOSReleaseFile::setToolchainVersion(const QString& version)
 {
-    setValue(keyToolchainVersion, version);
+    setValue(cKeyToolchainVersion, version);
 }
 
 void CDeviceOSReleaseFile::setKernelImage(const QString& image)
 {
-    setValue(keyKernelImage, image);
+    setValue(cKeyKernelImage, image);
 }
 
 void CDeviceOSReleaseFile::setQtVersion(const QString& version)
 {
-    setValue(keyQtVersion, version);
+    setValue(cKeyQtVersion, version);
 }

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int firstCode = 1024;
-constexpr int lastCode = 1151;
-constexpr int signalZero = 1087; // signals follow from here by their number
-constexpr int firstRealTimeSignal = 1119;
+constexpr int cFirstCode = 1024;
+constexpr int cLastCode = 1151;
+constexpr int cSignalZero = 1087; // signals follow from here by their number
+constexpr int cFirstRealTimeSignal = 1119;
 
 QString translated(const char* text)
 {
@@ -21,7 +21,7 @@ CDeviceSystemMessage::~CDeviceSystemMessage() = default;
 
 bool CDeviceSystemMessage::isSystemMessage(int code)
 {
-    return code >= firstCode && code <= lastCode;
+    return code >= cFirstCode && code <= cLastCode;
 }
 
 void CDeviceSystemMessage::text(QString& message, QString& description, int code)
@@ -31,7 +31,7 @@ void CDeviceSystemMessage::text(QString& message, QString& description, int code
         const char* message;
         const char* description;
     };
-    static constexpr STexts texts[] = {
+    static constexpr STexts cTexts[] = {
         { 1024, QT_TR_NOOP("System: Mount Error"), QT_TR_NOOP("APP partition can not be mounted.") },
         { 1025, QT_TR_NOOP("Hardware not configured"), QT_TR_NOOP("HW.xml not found.") },
         { 1026, QT_TR_NOOP("Too much errors"), QT_TR_NOOP("Application start: execution_counter > 5.") },
@@ -73,7 +73,7 @@ void CDeviceSystemMessage::text(QString& message, QString& description, int code
         { 1119, QT_TR_NOOP("Signal 32: SIGRTMIN"), QT_TR_NOOP("Real-time 0.") },
         { 1151, QT_TR_NOOP("Signal 64: SIGRTMAX"), QT_TR_NOOP("Real-time 31 (Max).") },
     };
-    for (const STexts& known : texts) {
+    for (const STexts& known : cTexts) {
         if (known.code == code) {
             message = translated(known.message);
             description = translated(known.description);
@@ -81,9 +81,9 @@ void CDeviceSystemMessage::text(QString& message, QString& description, int code
         }
     }
 
-    if (code > firstRealTimeSignal && code < lastCode) {
-        const int realTime = code - firstRealTimeSignal;
-        message = fill(translated(QT_TR_NOOP("Signal %1: SIGRTMIN+%2")), code - signalZero, realTime);
+    if (code > cFirstRealTimeSignal && code < cLastCode) {
+        const int realTime = code - cFirstRealTimeSignal;
+        message = fill(translated(QT_TR_NOOP("Signal %1: SIGRTMIN+%2")), code - cSignalZero, realTime);
         description = translated(QT_TR_NOOP("Real-time %1.")).arg(realTime);
         return;
     }

@@ -109,12 +109,12 @@ CDeviceTreeNode* CDeviceTree::deviceNode(u32 serial, const CDeviceTreeNode* star
 
 void CDeviceTree::validateDeviceName(QString& name) const
 {
-    static const QRegularExpression number(QStringLiteral(" \\([0-9]+\\)$"));
+    static const QRegularExpression cNumber(QStringLiteral(" \\([0-9]+\\)$"));
     QStringList names;
     int devicesOfThatName = 0; // those with a number included
     for (const CDeviceTreeNode* node : deviceNodes(root())) {
         names.append(node->data()->name());
-        if (node->data()->name().remove(number).compare(name, Qt::CaseInsensitive) == 0)
+        if (node->data()->name().remove(cNumber).compare(name, Qt::CaseInsensitive) == 0)
             ++devicesOfThatName;
     }
 

@@ -20,8 +20,8 @@ using SEtherCATInfo = CEtherCatMasterInfo::SEtherCATInfo;
 
 namespace {
 
-const QString tagList = QStringLiteral("EtherCATInfoList");
-const QString tagInfo = QStringLiteral("EtherCATInfo");
+const QString cTagList = QStringLiteral("EtherCATInfoList");
+const QString cTagInfo = QStringLiteral("EtherCATInfo");
 
 QString tr(const char* text)
 {
@@ -40,12 +40,12 @@ QList<QDomElement> allBelow(const QDomElement& parent, const QString& tag)
 
 QList<QDomElement> informationDocuments(const QDomElement& root)
 {
-    const QDomElement list = root.tagName() == tagList ? root : root.firstChildElement(tagList);
+    const QDomElement list = root.tagName() == cTagList ? root : root.firstChildElement(cTagList);
     if (!list.isNull())
-        return allBelow(list, tagInfo);
-    if (root.tagName() == tagInfo)
+        return allBelow(list, cTagInfo);
+    if (root.tagName() == cTagInfo)
         return { root };
-    return allBelow(root, tagInfo);
+    return allBelow(root, cTagInfo);
 }
 
 QString childText(const QDomElement& parent, const char* tag)
@@ -119,7 +119,7 @@ int CEtherCatMasterInfoListFile::create(const QString& fileName)
 {
     CPath::createDirectory(QFileInfo(fileName).absolutePath());
     const QByteArray byteOrderMark = "\xEF\xBB\xBF";
-    const QByteArray emptyList = byteOrderMark + '<' + tagList.toLatin1() + "/>\n";
+    const QByteArray emptyList = byteOrderMark + '<' + cTagList.toLatin1() + "/>\n";
     QString error;
     if (!saveFileSafely(fileName, emptyList, Nz7eGlobal::FILE_PERMISSIONS, error)) {
         // The error names the file, too: what counts is behind it.

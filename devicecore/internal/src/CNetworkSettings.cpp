@@ -5,10 +5,10 @@
 namespace {
 
 // The texts of the modes in the file, by number.
-constexpr QLatin1String modeTexts[] = { QLatin1String("UNKNOWN"), QLatin1String("DISABLED"), QLatin1String("STATIC"),
-                                        QLatin1String("ID_SWITCH"), QLatin1String("DHCP") };
-constexpr QLatin1String ntpModeTexts[] = { QLatin1String("UNKNOWN"), QLatin1String("NTP_DISABLE"),
-                                           QLatin1String("NTP_DAEMON"), QLatin1String("NTP_SET_ON_STARTUP") };
+constexpr QLatin1String cModeTexts[] = { QLatin1String("UNKNOWN"), QLatin1String("DISABLED"), QLatin1String("STATIC"),
+                                         QLatin1String("ID_SWITCH"), QLatin1String("DHCP") };
+constexpr QLatin1String cNtpModeTexts[] = { QLatin1String("UNKNOWN"), QLatin1String("NTP_DISABLE"),
+                                            QLatin1String("NTP_DAEMON"), QLatin1String("NTP_SET_ON_STARTUP") };
 
 template<i32 count>
 QString textOf(i32 mode, const QLatin1String (&texts)[count])
@@ -42,22 +42,22 @@ bool CNetworkSettings::isNull() const
 
 QString CNetworkSettings::modeStr() const
 {
-    return textOf(d->mode, modeTexts);
+    return textOf(d->mode, cModeTexts);
 }
 
 QString CNetworkSettings::ntpModeStr() const
 {
-    return textOf(d->ntpMode, ntpModeTexts);
+    return textOf(d->ntpMode, cNtpModeTexts);
 }
 
 void CNetworkSettings::setModeStr(const QString& mode)
 {
-    d->mode = modeOf(mode, modeTexts);
+    d->mode = modeOf(mode, cModeTexts);
 }
 
 void CNetworkSettings::setNtpModeStr(const QString& mode)
 {
-    d->ntpMode = modeOf(mode, ntpModeTexts);
+    d->ntpMode = modeOf(mode, cNtpModeTexts);
 }
 
 void CNetworkSettings::setAddress(const QString& address)

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
+constexpr auto cAnyCase = QRegularExpression::CaseInsensitiveOption;
 
 bool isWhole(const QString& text, const char* pattern, QRegularExpression::PatternOptions options = {})
 {
@@ -70,7 +70,7 @@ QRegularExpression COptionModuleFileName::fullRegExp()
 {
     return QRegularExpression(QStringLiteral("^(OM\\d+_){1}([a-zA-Z]{2,}_){1}(H\\d+_){1}(V\\d+_\\d+){1}(_{1}\\w+)?"
                                              "(\\.\\w+){1}$"),
-                              anyCase);
+                              cAnyCase);
 }
 
 bool COptionModuleFileName::isValid(const QString& path)
@@ -126,12 +126,12 @@ bool COptionModuleFileName::setInterface(const QString& interface)
 
 bool COptionModuleFileName::setHardwareVersion(const QString& version)
 {
-    return store(isWhole(version, "H\\d+", anyCase), mName.hardwareVersion, version);
+    return store(isWhole(version, "H\\d+", cAnyCase), mName.hardwareVersion, version);
 }
 
 bool COptionModuleFileName::setSoftwareVersion(const QString& version)
 {
-    return store(isWhole(version, "V\\d+_\\d+", anyCase), mName.softwareVersion, version);
+    return store(isWhole(version, "V\\d+_\\d+", cAnyCase), mName.softwareVersion, version);
 }
 
 void COptionModuleFileName::setSuffix(const QString& suffix)
@@ -177,13 +177,13 @@ QString COptionModuleFileName::descriptionForInterface(const QString& interface)
         const char* code;
         const char* description;
     };
-    static constexpr SInterface interfaces[] = {
+    static constexpr SInterface cInterfaces[] = {
         { "AI", QT_TRANSLATE_NOOP("COptionModuleFileName", "Analog interface") },
         { "IO", QT_TRANSLATE_NOOP("COptionModuleFileName", "Expansion IO modul") },
         { "EC", QT_TRANSLATE_NOOP("COptionModuleFileName", "EtherCAT") },
         { "CA", QT_TRANSLATE_NOOP("COptionModuleFileName", "CAN-Bus") },
     };
-    for (const SInterface& known : interfaces)
+    for (const SInterface& known : cInterfaces)
         if (interface.compare(QLatin1String(known.code), Qt::CaseInsensitive) == 0)
             return QCoreApplication::translate("COptionModuleFileName", known.description);
     return QCoreApplication::translate("COptionModuleFileName", "Unknown interface");

@@ -48,6 +48,6 @@ QHash<QString, QString> keyValues(const QByteArray& bytes)
 
 QString oneLine(const QString& value)
 {
-    static const QRegularExpression lineBreaks(QStringLiteral("[\\r\\n]+"));
-    return QString(value).replace(lineBreaks, QStringLiteral(" "));
+    static const QRegularExpression cLineBreaks(QStringLiteral("[\\r\\n]+"));
+    return QString(value).replace(cLineBreaks, QStringLiteral(" "));
 }

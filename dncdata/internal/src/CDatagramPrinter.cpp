@@ -259,7 +259,7 @@ void CDatagramPrinter::Zor7DncDataToLog(const CZor7DncMsg* message, ICLogfile* l
 
 QString CDatagramPrinter::EZor7ErrorAsStr(EZor7Error error)
 {
-    static constexpr const char* serverErrors[] = {
+    static constexpr const char* cServerErrors[] = {
         "E_NONE",
         "E_SERVER_TIMEOUT",
         "E_SERVER_SEND_ERROR",
@@ -278,18 +278,18 @@ QString CDatagramPrinter::EZor7ErrorAsStr(EZor7Error error)
         "E_SERVER_ODICT_NOT_VALID",
         "E_SERVER_OBJ_DIMENSION",
     };
-    static constexpr const char* clientErrors[] = {
+    static constexpr const char* cClientErrors[] = {
         "E_CLIENT_HOST_ADR",   "E_CLIENT_DEVICE_OFFLINE", "E_CLIENT_TIMEOUT",
         "E_CLIENT_SEND_ERROR", "E_CLIENT_REC_ERROR",      "E_CLIENT_NOT_IMPL",
         "E_CLIENT_INIT",       "E_CLIENT_DATA_TYPE",      "E_CLIENT_NOT_CONNECTED",
     };
-    static_assert(std::size(serverErrors) == E_SERVER_OBJ_DIMENSION + 1);
-    static_assert(std::size(clientErrors) == E_CLIENT_NOT_CONNECTED - E_CLIENT_HOST_ADR + 1);
+    static_assert(std::size(cServerErrors) == E_SERVER_OBJ_DIMENSION + 1);
+    static_assert(std::size(cClientErrors) == E_CLIENT_NOT_CONNECTED - E_CLIENT_HOST_ADR + 1);
 
     if (error >= E_NONE && error <= E_SERVER_OBJ_DIMENSION)
-        return QLatin1String(serverErrors[error]);
+        return QLatin1String(cServerErrors[error]);
     if (error >= E_CLIENT_HOST_ADR && error <= E_CLIENT_NOT_CONNECTED)
-        return QLatin1String(clientErrors[error - E_CLIENT_HOST_ADR]);
+        return QLatin1String(cClientErrors[error - E_CLIENT_HOST_ADR]);
     return QStringLiteral("0x") + hex(static_cast<u32>(error), 2);
 }
 

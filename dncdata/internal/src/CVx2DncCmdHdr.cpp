@@ -67,15 +67,15 @@ void CVx2DncCmdWriteWideObject::body(Wire& wire, Msg& msg)
 // ---- Bodies of the responses; the data length stands in their header ----
 
 namespace {
-constexpr char dataLenLabel[] = "Vx2DncHdr::DataLen";
-constexpr char responseDataLabel[] = "CVx2DncRespReadParameter::Data"; // shared by all three that carry data
+constexpr char cDataLenLabel[] = "Vx2DncHdr::DataLen";
+constexpr char cResponseDataLabel[] = "CVx2DncRespReadParameter::Data"; // shared by all three that carry data
 } // namespace
 
 template<class Wire, class Msg>
 void CVx2DncRespReadDataMem::body(Wire& wire, Msg& msg)
 {
-    wire.countInHeader(msg.dataLen(), dataLenLabel, mcMaxData, 0);
-    wire.bytes(msg.mData, responseDataLabel);
+    wire.countInHeader(msg.dataLen(), cDataLenLabel, mcMaxData, 0);
+    wire.bytes(msg.mData, cResponseDataLabel);
 }
 
 template<class Wire, class Msg>
@@ -91,8 +91,8 @@ template<class Wire, class Msg>
 void CVx2DncRespReadParameter::body(Wire& wire, Msg& msg)
 {
     wire.number(msg.mSizeErrorCode, "CVx2DncRespReadParameter::SizeErrorCode");
-    wire.countInHeader(msg.dataLen(), dataLenLabel, mcMaxValueLen + 1, 1); // the size code counts as well
-    wire.bytes(msg.mValue, responseDataLabel);
+    wire.countInHeader(msg.dataLen(), cDataLenLabel, mcMaxValueLen + 1, 1); // the size code counts as well
+    wire.bytes(msg.mValue, cResponseDataLabel);
 }
 
 template<class Wire, class Msg>
@@ -106,7 +106,7 @@ void CVx2DncRespReadWideObject::body(Wire& wire, Msg& msg)
 {
     wire.count8(msg.mData, "CVx2DncRespReadParameter::Count", mMaxData);
     wire.number(msg.mErrorCode, "CVx2DncRespReadParameter::ErrorCode");
-    wire.bytes(msg.mData, responseDataLabel);
+    wire.bytes(msg.mData, cResponseDataLabel);
 }
 
 // ---- Headers ----
@@ -155,7 +155,7 @@ void CVx2DncRespHdr::writeToLittleEndianStream(QDataStream& stream) const
 bool CVx2DncRespHdr::readFromLittleEndianStream(QDataStream& stream, QString& errText)
 {
     CWireReader wire(stream, errText);
-    wire.number(mDataLen, dataLenLabel);
+    wire.number(mDataLen, cDataLenLabel);
     wire.number(mDncStatus, "Vx2DncHdr::Status");
     return wire.ok();
 }

@@ -63,15 +63,15 @@ bool CZor7SrvMsg::readFromLittleEndianStream(QDataStream&, QString&)
 //   u16 L, L * u16 (UTF-16 text without a terminating zero)
 
 namespace {
-constexpr int deviceBytes = 6;
-constexpr int fixedBytes = 6; // everything but devices and text
+constexpr int cDeviceBytes = 6;
+constexpr int cFixedBytes = 6; // everything but devices and text
 } // namespace
 
 const CPingDevInfo CZor7SrvRespPing::mEmptyDev;
 
 CZor7SrvRespPing::CZor7SrvRespPing()
-    : mMaxIdLen(qMin(mMaxIdUtf16, (maxSendUdpBufferLen() - deviceBytes) / 2)),
-      mMaxDevCnt(maxSendUdpBufferLen() / deviceBytes)
+    : mMaxIdLen(qMin(mMaxIdUtf16, (maxSendUdpBufferLen() - cDeviceBytes) / 2)),
+      mMaxDevCnt(maxSendUdpBufferLen() / cDeviceBytes)
 {
 }
 
@@ -98,7 +98,7 @@ void CZor7SrvRespPing::setIdString(const QString& text)
 
 int CZor7SrvRespPing::maxDevCntBesideId() const
 {
-    return (maxSendUdpBufferLen() - 2 * mIdString.size()) / deviceBytes;
+    return (maxSendUdpBufferLen() - 2 * mIdString.size()) / cDeviceBytes;
 }
 
 void CZor7SrvRespPing::writeToLittleEndianStream(QDataStream& stream) const
@@ -143,7 +143,7 @@ bool CZor7SrvRespPing::readFromLittleEndianStream(QDataStream& stream, QString& 
 
 int CZor7SrvRespPing::size() const
 {
-    return CZor7SrvMsg::size() + fixedBytes + deviceBytes * devCnt() + 2 * mIdString.size();
+    return CZor7SrvMsg::size() + cFixedBytes + cDeviceBytes * devCnt() + 2 * mIdString.size();
 }
 
 QString CZor7SrvRespPing::msgStr() const

@@ -1,8 +1,8 @@
 #include "CClientLog.h"
 
 namespace {
-constexpr int periodMs = 10000;
-constexpr int linesInAPeriod = 50;
+constexpr int cPeriodMs = 10000;
+constexpr int cLinesInAPeriod = 50;
 } // namespace
 
 CClientLog::~CClientLog()
@@ -21,18 +21,18 @@ bool CClientLog::mayWrite()
     const QMutexLocker lock(&mMutex);
     if (!mSince.isValid() || (mLog.mode() & ~eUsualMode) != 0)
         return true;
-    if (mSince.hasExpired(periodMs)) {
+    if (mSince.hasExpired(cPeriodMs)) {
         tellLeftOut();
         mSince.start();
         mLines = 0;
     }
-    return ++mLines <= linesInAPeriod;
+    return ++mLines <= cLinesInAPeriod;
 }
 
 void CClientLog::tellLeftOut()
 {
-    if (mLines > linesInAPeriod)
-        mLog.writeText(QStringLiteral("%1 more lines were left out.").arg(mLines - linesInAPeriod));
+    if (mLines > cLinesInAPeriod)
+        mLog.writeText(QStringLiteral("%1 more lines were left out.").arg(mLines - cLinesInAPeriod));
 }
 
 bool CClientLog::offerText(const QString& text)

@@ -20,7 +20,7 @@ struct SControlOption {
     const char* failed;
 };
 
-constexpr SControlOption controlOptions[] = {
+constexpr SControlOption cControlOptions[] = {
     { "-k", "--kill", SIGTERM, QT_TRANSLATE_NOOP("CConsoleDncServer", "Successfully killed running process"),
       QT_TRANSLATE_NOOP("CConsoleDncServer", "No process running or could not kill process") },
     { "-t", "--toggle", SIGINT, QT_TRANSLATE_NOOP("CConsoleDncServer", "Successfully toggled dnc trace output"),
@@ -31,7 +31,7 @@ constexpr SControlOption controlOptions[] = {
 
 const SControlOption* controlOption(const QString& argument)
 {
-    for (const SControlOption& option : controlOptions)
+    for (const SControlOption& option : cControlOptions)
         if (argument == QLatin1String(option.shortName) || argument == QLatin1String(option.longName))
             return &option;
     return nullptr;
@@ -158,7 +158,7 @@ void CConsoleDncServer::onClientCountChange(int aClientCnt)
 bool CConsoleDncServer::signalRunningServer(const CDaemonApplication& application, int signal)
 {
     const bool sent = application.unixSendSignalToRunningInstance(signal);
-    for (const SControlOption& option : controlOptions)
+    for (const SControlOption& option : cControlOptions)
         if (option.signal == signal)
             QTextStream(sent ? stdout : stderr) << tr(sent ? option.done : option.failed) << '\n';
     return sent;

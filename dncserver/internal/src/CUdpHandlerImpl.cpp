@@ -11,9 +11,9 @@
 using namespace NDncServer;
 
 namespace {
-constexpr int largestDatagram = 65536;
-constexpr int datagramsInARow = 1000; // then timers get their turn, and the end of the thread
-constexpr int slowResponseUs = 100000;
+constexpr int cLargestDatagram = 65536;
+constexpr int cDatagramsInARow = 1000; // then timers get their turn, and the end of the thread
+constexpr int cSlowResponseUs = 100000;
 } // namespace
 
 ICUdpHandler* ICUdpHandler::createUdpHandler(const SUdpConfig& config, ICOrderList* orders, ICLogfile* log)
@@ -59,12 +59,12 @@ void CUdpHandlerImpl::DatagramReceived()
     // An empty datagram has to be read as well, or it stays pending for ever.
     do {
         mReceiveStopwatch.start();
-        const QNetworkDatagram received = mSocket.receiveDatagram(largestDatagram);
+        const QNetworkDatagram received = mSocket.receiveDatagram(cLargestDatagram);
         if (!received.isValid())
             break;
         count++;
         handleDatagram(received);
-    } while (count < datagramsInARow && mSocket.hasPendingDatagrams());
+    } while (count < cDatagramsInARow && mSocket.hasPendingDatagrams());
     if (count != 1 && traces(mpLogfile, eTraceDebugItems)) {
         logText(mpLogfile,
                 tr("CUdpHandlerImpl::UdpDatagrammReceived() %1 telegrams are handled in this slot").arg(count));
@@ -192,7 +192,7 @@ void CUdpHandlerImpl::sendResponse(CUdpDatagram* apResp)
     apResp->mTicksToSent = apResp->mStopwatch.elapsed();
     const int cycleTimeUs = int(apResp->mTicksToSent / mTicksPerUs);
     countCycleTime(cycleTimeUs);
-    if (cycleTimeUs > slowResponseUs || traces(mpLogfile, eTraceTiming)) {
+    if (cycleTimeUs > cSlowResponseUs || traces(mpLogfile, eTraceTiming)) {
         const auto us = [this](double ticks) { return QString::number(ticks / mTicksPerUs, 'f', 6); };
         logText(mpLogfile, QStringLiteral("sendResponse(%1) recCmdToExec = %2 us, execute = %3 us, execToRespSent = %4 "
                                           "us, total = %5 us")

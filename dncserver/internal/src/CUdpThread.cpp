@@ -11,8 +11,8 @@
 using namespace NDncServer;
 
 namespace {
-constexpr int startLimitMs = 3000;
-constexpr int stopLimitMs = 2000;
+constexpr int cStartLimitMs = 3000;
+constexpr int cStopLimitMs = 2000;
 } // namespace
 
 CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log, ICCmdExecFactory* factory)
@@ -27,14 +27,15 @@ CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log,
     setObjectName("UDP");
     start(QThread::InheritPriority);
 
-    const QDeadlineTimer limit(startLimitMs);
+    const QDeadlineTimer limit(cStartLimitMs);
     while (!mStarted && mStartCondition.wait(&mMutex, limit)) { }
     if (mStarted) {
         logText(mpLogfile, eTraceSteps,
                 tr("CUdpThread::constructor() : Udp thread is initialized -> leaving constructor."));
     } else {
-        logText(mpLogfile,
-                tr("CUdpThread::constructor() ERROR : Udp thread is not initialized within %1 ms !").arg(startLimitMs));
+        logText(
+            mpLogfile,
+            tr("CUdpThread::constructor() ERROR : Udp thread is not initialized within %1 ms !").arg(cStartLimitMs));
     }
 }
 
@@ -50,20 +51,20 @@ void CUdpThread::stop()
 {
     logText(mpLogfile, eTraceStart, tr("CUdpThread::destructor() : Thread is running. I will try to exit it now ..."));
     exit(0);
-    if (wait(stopLimitMs)) {
+    if (wait(cStopLimitMs)) {
         logText(mpLogfile, eTraceSteps, tr("CUdpThread::destructor() :  Thread is finished. Leaving destructor ..."));
         return;
     }
     logText(mpLogfile, tr("CUdpThread::destructor() ERROR : Udp thread is not finished within %1 ms! I will terminate "
                           "it now ...")
-                           .arg(stopLimitMs));
+                           .arg(cStopLimitMs));
     terminate();
-    if (wait(stopLimitMs)) {
+    if (wait(cStopLimitMs)) {
         logText(mpLogfile, tr("CUdpThread::destructor() : Udp thread is terminated now. Leaving destructor ..."));
     } else {
         logText(mpLogfile, tr("CUdpThread::destructor() ERROR : Udp thread is not terminated within %1 ms! I will give "
                               "up.")
-                               .arg(stopLimitMs));
+                               .arg(cStopLimitMs));
     }
 }
 

@@ -11,7 +11,7 @@ namespace NDncServer {
 
 int serverMain(int argc, char* argv[], const TStartServer& startServer)
 {
-    constexpr int startLimitSeconds = 5;
+    constexpr int cStartLimitSeconds = 5;
     CDaemonApplication application(argc, argv);
 
     int exitCode = 0;
@@ -24,7 +24,7 @@ int serverMain(int argc, char* argv[], const TStartServer& startServer)
 
     return runSingleInstance(application, "main", [&](ICLogfile* log) {
         if (daemon)
-            application.daemonize(startLimitSeconds, debugFile);
+            application.daemonize(cStartLimitSeconds, debugFile);
         return serve(application, log, startServer);
     });
 }

@@ -10,8 +10,8 @@ using namespace NKrt88;
 namespace {
 
 constexpr i32 mm = 10'000;
-constexpr i32 zeroPulse = 40 * mm; // of the simulated axes
-constexpr i32 calibrated = FLG_Cal | FLG_On | FLG_INPos;
+constexpr i32 cZeroPulse = 40 * mm; // of the simulated axes
+constexpr i32 cCalibrated = FLG_Cal | FLG_On | FLG_INPos;
 
 enum EMarker : u8 { eCommand = 0, ePar = 1, eState = 4, eResult = 5, eErrorCode = 7, eActualPosition = 128 };
 
@@ -49,13 +49,13 @@ private:
         return qFromLittleEndian<i32>(response.constData() + 10);
     }
 
-    UdpPeer mPeer { cncServerPort };
+    UdpPeer mPeer { cCncServerPort };
 };
 
 void setCover(bool isClosed)
 {
-    constexpr u32 cover = 1 << 3;
-    board_panel().inputs[0] = (board_panel().inputs[0] & ~cover) | (isClosed ? cover : 0);
+    constexpr u32 cCover = 1 << 3;
+    board_panel().inputs[0] = (board_panel().inputs[0] & ~cCover) | (isClosed ? cCover : 0);
 }
 
 std::atomic<i32>& position(int drive)
@@ -67,49 +67,49 @@ std::atomic<i32>& position(int drive)
 
 TEST(CncOnTheNetwork, CalibratesAndPositionsAndWaitsForTheCover)
 {
-    constexpr int master = 0, slave = 1, single = 2;
-    RunningMachine::setParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { slave }, "user.xml");
+    constexpr int cMaster = 0, cSlave = 1, cSingle = 2;
+    RunningMachine::setParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { cSlave }, "user.xml");
     setCover(true);
     const RunningMachine machine({ "-k88" });
     const RunningServer server("krt88Dnc");
     Cnc cnc;
 
-    cnc.give(single, CMD_Pos, mm);
-    EXPECT_EQ(cnc.result(single), eRES_NotCalibrated);
-    const i32 skew = position(slave) - position(master);
-    for (const int drive : { master, single })
+    cnc.give(cSingle, CMD_Pos, mm);
+    EXPECT_EQ(cnc.result(cSingle), eRES_NotCalibrated);
+    const i32 skew = position(cSlave) - position(cMaster);
+    for (const int drive : { cMaster, cSingle })
         cnc.give(drive, CMD_Cal);
-    for (const int drive : { master, single })
+    for (const int drive : { cMaster, cSingle })
         ASSERT_EQ(cnc.result(drive), 0) << drive;
-    for (const int drive : { master, slave, single })
-        EXPECT_EQ(cnc.get(drive, eState) & calibrated, calibrated) << drive;
+    for (const int drive : { cMaster, cSlave, cSingle })
+        EXPECT_EQ(cnc.get(drive, eState) & cCalibrated, cCalibrated) << drive;
 
-    constexpr i32 target = 120 * mm;
-    for (const int drive : { master, single }) {
+    constexpr i32 cTarget = 120 * mm;
+    for (const int drive : { cMaster, cSingle }) {
         const i32 start = cnc.get(drive, eActualPosition); // calibrating has left it somewhere behind the zero pulse
-        cnc.give(drive, CMD_Pos, target);
+        cnc.give(drive, CMD_Pos, cTarget);
         ASSERT_TRUE(eventually([&] { return cnc.get(drive, eActualPosition) > start + mm; })) << drive;
     }
     setCover(false);
     const auto standsStill = [&] {
-        const i32 before = cnc.get(single, eActualPosition);
+        const i32 before = cnc.get(cSingle, eActualPosition);
         for (int i = 0; i < 40; i++)
-            if (cnc.get(single, eActualPosition) != before)
+            if (cnc.get(cSingle, eActualPosition) != before)
                 return false;
         return true;
     };
     ASSERT_TRUE(eventually(standsStill));
-    for (const int drive : { master, single }) {
-        EXPECT_LT(cnc.get(drive, eActualPosition), target) << drive;
+    for (const int drive : { cMaster, cSingle }) {
+        EXPECT_LT(cnc.get(drive, eActualPosition), cTarget) << drive;
         EXPECT_EQ(cnc.get(drive, eCommand), CMD_Pos) << drive;
     }
 
     setCover(true);
-    for (const int drive : { master, single }) {
+    for (const int drive : { cMaster, cSingle }) {
         EXPECT_EQ(cnc.result(drive), 0) << drive;
-        EXPECT_EQ(cnc.get(drive, eResult), target) << drive;
-        EXPECT_TRUE(eventually([=] { return position(drive) == zeroPulse + target; })) << position(drive);
+        EXPECT_EQ(cnc.get(drive, eResult), cTarget) << drive;
+        EXPECT_TRUE(eventually([=] { return position(drive) == cZeroPulse + cTarget; })) << position(drive);
     }
-    EXPECT_TRUE(eventually([=] { return position(slave) == zeroPulse + target + skew; })) << position(slave);
+    EXPECT_TRUE(eventually([=] { return position(cSlave) == cZeroPulse + cTarget + skew; })) << position(cSlave);
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }

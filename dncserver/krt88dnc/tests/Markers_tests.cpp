@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr char logFile[] = "/QUILLON/log/krt88Dnc.log";
-constexpr char written[] = "08 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00";
+constexpr char cLogFile[] = "/QUILLON/log/krt88Dnc.log";
+constexpr char cWritten[] = "08 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00";
 
 class Markers : public testing::Test
 {
@@ -39,19 +39,19 @@ protected:
 
     NKrt88::tsKRT88* records;
     std::optional<RunningServer> server;
-    UdpPeer cnc { cncServerPort };
-    UdpPeer sender { cncServerPort };
+    UdpPeer cnc { cCncServerPort };
+    UdpPeer sender { cCncServerPort };
 };
 
 } // namespace
 
 TEST_F(Markers, AreWrittenAndReadInTheCncsOrderOfBytes)
 {
-    EXPECT_EQ(ask("09 01 05 2a  08 0c fa00 ff00 feffffff aaaaaaaa 00000000"), std::string("01 09 05 2a ") + written);
+    EXPECT_EQ(ask("09 01 05 2a  08 0c fa00 ff00 feffffff aaaaaaaa 00000000"), std::string("01 09 05 2a ") + cWritten);
     EXPECT_EQ(i32 { records[7].freeMarkers129[126] }, -2);
     EXPECT_EQ(double { records[7].R_Temp }, 0.0) << "what lies behind it";
 
-    EXPECT_EQ(ask("09 01 05 2b  08 0c fb00 0000 0940fb214454182d 00000000"), std::string("01 09 05 2b ") + written);
+    EXPECT_EQ(ask("09 01 05 2b  08 0c fb00 0000 0940fb214454182d 00000000"), std::string("01 09 05 2b ") + cWritten);
     EXPECT_EQ(double { records[7].R_Temp }, M_PI); // misaligned
     EXPECT_EQ(ask("09 01 05 2c  07 00 fb80 0000 0000000000000000 ffffffff"),
               "01 09 05 2c 07 0c fb 80 00 00 09 40 fb 21 44 54 18 2d 00 00 00 00");
@@ -81,7 +81,7 @@ TEST_F(Markers, AreRefusedWhenTheyDoNotExist)
     for (const auto& row : cases) {
         const std::string command = row.command;
         EXPECT_EQ(ask(row.command), "01 " + command.substr(0, 2) + " ff " + command.substr(9, 2));
-        EXPECT_TRUE(readFile(logFile).contains(row.logged)) << row.logged;
+        EXPECT_TRUE(readFile(cLogFile).contains(row.logged)) << row.logged;
     }
 
     readyWord() = 0; // the controller has ended
@@ -94,7 +94,7 @@ TEST_F(Markers, AreRefusedWhenTheyDoNotExist)
 TEST_F(Markers, ComeFromTheAddressThatWasAskedUnlessItWasABroadcast)
 {
     for (const auto& [asked, answering] : { std::pair("127.0.0.2", "127.0.0.2"), { "127.255.255.255", "127.0.0.1" } }) {
-        UdpPeer peer(cncServerPort, asked);
+        UdpPeer peer(cCncServerPort, asked);
         peer.send("02 01 05 00  07 0c fa00 0000 0000000000000000 00000000");
         EXPECT_EQ(peer.receiveRaw().size(), 22) << asked;
         EXPECT_EQ(peer.sender(), answering);
@@ -105,7 +105,7 @@ TEST_F(Markers, AreTracedFromOneAfterEachSwitchingOn)
 {
     for (const int switchings : { 2, 3, 4 }) { // on, off and on; the first was at the start
         server->signal(SIGINT);
-        ASSERT_TRUE(eventually([=] { return readFile(logFile).count("setDncTrace() DNC Trace is") == switchings; }));
+        ASSERT_TRUE(eventually([=] { return readFile(cLogFile).count("setDncTrace() DNC Trace is") == switchings; }));
         ask("03 01 05 07  08 0c fb80 0200 f83f000000000000 00000000");
         ask("03 01 05 08  07 0c fa00 0400 0000000000000000 00000000");
         ask("03 01 06 09");
@@ -134,8 +134,8 @@ TEST_F(Markers, AreStillServedAfterAStorm)
             ASSERT_EQ(ask("02 01 06 00"), "01 02 ff 00");
         }
     }
-    EXPECT_LT(QFileInfo(logFile).size(), 100000) << "a flood fills the disk";
-    EXPECT_EQ(ask("02 01 05 01  08 0c fa00 0000 0100000000000000 00000000"), std::string("01 02 05 01 ") + written);
+    EXPECT_LT(QFileInfo(cLogFile).size(), 100000) << "a flood fills the disk";
+    EXPECT_EQ(ask("02 01 05 01  08 0c fa00 0000 0100000000000000 00000000"), std::string("01 02 05 01 ") + cWritten);
 }
 
 TEST_F(Markers, DoNotKeepTheServerFromEndingInAFlood)

@@ -6,7 +6,7 @@ TEST(DrivesBehindTheGateway, AreReachedByEveryCommand)
 {
     RunningMachine::setParameter("MACHINE_CONFIG", "VX2_Drives", u16 { 2 });
     const RunningMachine machine;
-    setUpGateway(never, never);
+    setUpGateway(cNever, cNever);
     const RunningServer gateway("vx2Dnc");
     Vx2Tool tool;
     EXPECT_EQ(tool.ping().rfind("VX2 Zefbus IV Gateway on ", 0), 0u);

@@ -16,9 +16,9 @@ using namespace NVX2;
 
 namespace {
 
-constexpr char logFile[] = "/QUILLON/log/vx2Dnc.log";
-constexpr char readParameter[] = "0b 00  3412 56";
-constexpr u8 noDrive = 23;
+constexpr char cLogFile[] = "/QUILLON/log/vx2Dnc.log";
+constexpr char cReadParameter[] = "0b 00  3412 56";
+constexpr u8 cNoDrive = 23;
 
 class Gateway : public testing::Test
 {
@@ -27,8 +27,8 @@ protected:
     {
         RunningMachine::makeMemory();
         records = RunningMachine::block<tsVX2Block>(53)->interfaces;
-        records[noDrive].VX2_State = eVX2_NotAvailable;
-        setUpGateway(never, never);
+        records[cNoDrive].VX2_State = eVX2_NotAvailable;
+        setUpGateway(cNever, cNever);
     }
 
     void start()
@@ -63,7 +63,7 @@ protected:
 
     static bool logged(const char* text)
     {
-        return eventually([=] { return readFile(logFile).contains(text); });
+        return eventually([=] { return readFile(cLogFile).contains(text); });
     }
 
     tsVX2Interface* records;
@@ -117,8 +117,8 @@ TEST_F(Gateway, TurnsEachResultIntoItsResponse)
         { "09 00  00 11 22", 7, 4, "89 00 00 02" },
         { "0a 00", 7, 4, "8a 00 04 03 00 00 00 00" },
         { "0a 00", 0, 3, "8a 00 04 05 00 00 00 00" },
-        { readParameter, 0, 2, "8b 00 01 05 00" },
-        { readParameter, 7, 4, "8b 00 01 00 07" },
+        { cReadParameter, 0, 2, "8b 00 01 05 00" },
+        { cReadParameter, 7, 4, "8b 00 01 00 07" },
         { writeParameter, 7, 4, "8c 00 01 00 07" },
         { writeParameter, 0x50007, 4, "8c 00 01 05 00" },
         { readWide, 0, 255, "8d 00 32 00 30 00 " + allData },
@@ -135,21 +135,21 @@ TEST_F(Gateway, TurnsEachResultIntoItsResponse)
 
 TEST_F(Gateway, RefusesWhatItCannotReachAndFindsALateDictionary)
 {
-    constexpr char refused[] = "8b 00 01 01 00";
+    constexpr char cRefused[] = "8b 00 01 01 00";
     server.emplace("vx2Dnc");
     EXPECT_EQ(tool.ping(), "VX2 Zefbus IV Gateway. Odict is not valid !");
     tool.give(0, "03 00  01 0000"); // is left without an answer
-    EXPECT_EQ(tool.command(0, readParameter), refused);
+    EXPECT_EQ(tool.command(0, cReadParameter), cRefused);
 
     RunningMachine::startObjectServer();
     EXPECT_EQ(tool.ping(), "VX2 Zefbus IV Gateway. Object values are not initialized !");
-    EXPECT_EQ(tool.command(0, readParameter), refused);
+    EXPECT_EQ(tool.command(0, cReadParameter), cRefused);
 
     readyWord() = 1;
-    for (const u8 servo : { noDrive, u8 { 24 }, u8 { 255 } })
-        EXPECT_EQ(tool.command(servo, readParameter), refused);
+    for (const u8 servo : { cNoDrive, u8 { 24 }, u8 { 255 } })
+        EXPECT_EQ(tool.command(servo, cReadParameter), cRefused);
     EXPECT_EQ(state(0), eVX2_Idle);
-    tool.give(0, readParameter);
+    tool.give(0, cReadParameter);
     EXPECT_EQ(takeRequest(0), "0400341256000000");
 }
 
@@ -176,9 +176,9 @@ TEST_F(Gateway, ServesOneCommandAtATimeAndEachOnce)
     takeRequest(0);
     EXPECT_EQ(tool.ask("00 00 00 00 07000000  00000000 0a 00"), "06 00 00 00 07 00 00 00") << "a repeat";
     tool.send("08 00 00 00 07000000"); // RESP-ACKN, too early to count
-    others[0].give(1, readParameter);
+    others[0].give(1, cReadParameter);
     for (int i = 0; i < 3; i++)
-        others[1].give(2, readParameter);
+        others[1].give(2, cReadParameter);
     EXPECT_EQ(others[2].ask("00 00 00 00 01000000  00000000 0a 00"), "07 00 00 00 01 00 00 00") << "CMD-NACK";
     EXPECT_EQ(state(1), eVX2_Idle);
 
@@ -191,13 +191,13 @@ TEST_F(Gateway, ServesOneCommandAtATimeAndEachOnce)
 
 TEST_F(Gateway, GivesACommandUpAndNeverTakesItsResultForTheNext)
 {
-    setUpGateway(1500, never);
+    setUpGateway(1500, cNever);
     start();
     tool.give(0, "0a 00");
     takeRequest(0);
     ASSERT_TRUE(logged("The actual executed command is canceled."));
 
-    tool.give(0, readParameter);
+    tool.give(0, cReadParameter);
     EXPECT_EQ(state(0), eVX2_Busy);
     answer(0, 0, 4);
     EXPECT_EQ(takeRequest(0), "0400341256000000");
@@ -207,12 +207,12 @@ TEST_F(Gateway, GivesACommandUpAndNeverTakesItsResultForTheNext)
 
 TEST_F(Gateway, RepeatsAResponseTwiceAndProtectsItWithAChecksum)
 {
-    setUpGateway(never, 10, true);
+    setUpGateway(cNever, 10, true);
     start();
     CVx2DncCmdCheckOpCmd cmd;
     cmd.setReturnPort(qFromLittleEndian<u16>(tool.port().constData()));
     cmd.setOkCnt(0x12345678);
-    cmd.setModuleAddr(noDrive);
+    cmd.setModuleAddr(cNoDrive);
     cmd.setCheckSum(cmd.calcCheckSum());
     tool.sendRaw(cmd.toLittleEndianBuffer());
 
@@ -255,16 +255,16 @@ TEST_F(Gateway, SurvivesAStormWhileTheControllerAnswersRubbishAndTheTraceIsSwitc
             datagram[6] = char(i); // few orders are alike
         tool.sendRaw(datagram);
         if (i % 50 == 0) // in step with the server, so that its socket drops none
-            UdpPeer(gatewayPort).ask("00 00 00 00 01000000  ff000000 0a 00");
+            UdpPeer(cGatewayPort).ask("00 00 00 00 01000000  ff000000 0a 00");
         if (i % 5000 == 0)
             server->signal(SIGINT);
     }
     isOver = true;
     controller.join();
 
-    EXPECT_LT(QFileInfo(logFile).size(), 100000) << "a flood fills the disk";
+    EXPECT_LT(QFileInfo(cLogFile).size(), 100000) << "a flood fills the disk";
     EXPECT_TRUE(eventually([] {
-        UdpPeer other(gatewayPort);
+        UdpPeer other(cGatewayPort);
         return other.ask("00 00 00 00 01000000  ff000000 0a 00") == "06 00 00 00 01 00 00 00"
                && other.receive() == "00 00 00 00 01 00 00 00 ff 00 00 00 8a 00 04 01 00 00 00 00";
     }));

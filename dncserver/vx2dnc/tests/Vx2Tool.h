@@ -4,7 +4,7 @@
 #include "TestFiles.h"
 #include "UdpPeer.h"
 
-constexpr int never = 600000; // as a time-out
+constexpr int cNever = 600000; // as a time-out
 
 inline void setUpGateway(int execTimeoutMs, int acknTimeoutMs, bool checksums = false, const QByteArray& more = {})
 {
@@ -19,7 +19,7 @@ inline void setUpGateway(int execTimeoutMs, int acknTimeoutMs, bool checksums = 
 class Vx2Tool : public UdpPeer
 {
 public:
-    Vx2Tool() : UdpPeer(gatewayPort) { }
+    Vx2Tool() : UdpPeer(cGatewayPort) { }
 
     // As a new order, which the gateway must acknowledge.
     void give(u8 servo, const QByteArray& command) { order(0, moduleAddress(servo) + QByteArray::fromHex(command)); }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr char dictionaryFile[] = "/opt/QUILLON/etc/conf/BrennaDictionary_V1.xml";
+constexpr char cDictionaryFile[] = "/opt/QUILLON/etc/conf/BrennaDictionary_V1.xml";
 
 QByteArray bytesOf(u32 number)
 {
@@ -43,12 +43,12 @@ TEST(ControllerDictionary, EveryObjectIsServedInEveryDimension)
     ASSERT_EQ(runProgram(PROGRAM_DIR "/motionctl", { "-create" }).status, 0);
     ASSERT_EQ(runProgram(PROGRAM_DIR "/shmsetup", {}).status, 0);
     const std::unique_ptr<ICZor7Config> reader(CZor7ConfigFactory::createObjectServerConfig(nullptr));
-    ASSERT_TRUE(reader->loadConfig(dictionaryFile));
+    ASSERT_TRUE(reader->loadConfig(cDictionaryFile));
     const auto objects = reader->confData().value<NZor7Config::TMappingDictionaryMap>()[0].objects;
     ASSERT_GT(objects.size(), 540);
 
-    const Vx3Dnc server({ QStringLiteral("-f=") + dictionaryFile });
-    UdpPeer client(objectServerPort);
+    const Vx3Dnc server({ QStringLiteral("-f=") + cDictionaryFile });
+    UdpPeer client(cObjectServerPort);
     *static_cast<u32*>(shmMu_findBlock(shm_getHandleByName("GLOBAL"), 0, sizeof(u32))) = 1; // the objects are filled
     std::minstd_rand random;
     for (const NZor7Config::SObjectMapping& mapping : objects) {

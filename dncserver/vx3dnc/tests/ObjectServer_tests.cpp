@@ -24,7 +24,7 @@ struct Exchange {
 
 void expectAnswers(std::initializer_list<Exchange> exchanges)
 {
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     for (const Exchange& exchange : exchanges)
         EXPECT_EQ(client.ask(exchange.request), exchange.answer) << exchange.what;
 }
@@ -79,7 +79,7 @@ TEST_F(ObjectServer, ExchangesACommandBlockForAnAnswerBlock)
 TEST_F(ObjectServer, HoldsTheWriteSemaphoreWhileItWritesToAMailbox)
 {
     const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     for (const char* index : { "10130000", "10140000" }) {
         std::atomic<bool> seen = false, givenUp = false;
         std::thread controller([&] {
@@ -156,7 +156,7 @@ TEST_F(ObjectServer, WaitsForTheControllerToFillItsObjects)
 TEST_F(ObjectServer, NeverAnswersAResponse)
 {
     Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     const QByteArray serverPort = QByteArray::fromHex("0336");
     client.sendRaw(serverPort + QByteArray::fromHex("09 00 00 00 01000000 01 00 0000")); // a Ping: it answers itself
     client.sendRaw(serverPort + QByteArray::fromHex("0a 00 00 00 02000000 83 00 0000 00000000"));
@@ -168,7 +168,7 @@ TEST_F(ObjectServer, NeverAnswersAResponse)
 TEST_F(ObjectServer, KeepsNoPlaceForWhatItNeverAnswers)
 {
     const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     for (const char* okCnt : { "01", "02", "03" }) { // there is room for 5 commands in work
         client.send(QByteArray("0a 00 00 00 ") + okCnt + "000000 83 00 0000 00000000"); // a response
         client.send(QByteArray("09 00 00 00 ") + okCnt + "000001 ff 08");               // an error response
@@ -182,14 +182,14 @@ TEST_F(ObjectServer, TracesCommandsAndResponsesAsTheyAre)
     Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
     control("-t");
     EXPECT_TRUE(server.printed("DNC trace is started."));
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     client.ask("0a 00 00 00 03000000 01 00 00000000  0100 01000000 0d00 5b306230305d25332531256e00");
     control("-t");
     EXPECT_TRUE(server.printed("I will toggle dnc trace.\nDNC trace is halted."));
     const QByteArray trace = readFile("/QUILLON/log/vx3DncTrace.log");
     EXPECT_TRUE(trace.contains("<Cmd  1> ") && trace.contains("[0b00]%3%1%n") && trace.contains("<Resp 1> "))
         << trace.toStdString();
-    EXPECT_TRUE(readFile(settingsFile).contains("<DncTraceEnabled Type=\"BOOLEAN\">FALSE"));
+    EXPECT_TRUE(readFile(cSettingsFile).contains("<DncTraceEnabled Type=\"BOOLEAN\">FALSE"));
 }
 
 TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
@@ -207,7 +207,7 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
         "0000 08 00 00 00 01000000",
         "",
     };
-    UdpPeer client(objectServerPort);
+    UdpPeer client(cObjectServerPort);
     const auto storm = [&] {
         for (int i = 0; i < 20000; i++) {
             client.sendRaw(datagrams.next());
@@ -220,9 +220,9 @@ TEST_F(ObjectServer, SurvivesAStormOfRandomAndMutatedDatagrams)
     storm();
     EXPECT_LT(memoryInKb(server.pid()), before + 1024);
 
-    EXPECT_LT(QFileInfo(logFile).size(), 1000000) << "a flood fills the disk";
+    EXPECT_LT(QFileInfo(cLogFile).size(), 1000000) << "a flood fills the disk";
 
-    UdpPeer other(objectServerPort);
+    UdpPeer other(cObjectServerPort);
     EXPECT_EQ(other.ask("09 00 00 00 01000000 04 00").substr(0, 2), "09");
 }
 
@@ -232,7 +232,7 @@ TEST_F(ObjectServer, LetsNoClientFloodItsOutputWithErrorsOfTheDictionary)
     time.start();
     {
         const Vx3Dnc server({ QStringLiteral("-f=") + mcDictionary });
-        UdpPeer client(objectServerPort);
+        UdpPeer client(cObjectServerPort);
         for (int i = 0; i < 500; i++)
             client.ask("0a 00 00 00 01000000 03 00 00000000  0000 02000000 000b0000");
     }
@@ -245,11 +245,11 @@ TEST_F(ObjectServer, ObeysTheRemoteReceiver)
 {
     TestApplication application;
     CVx3CmdExecFactory factory(mcDictionary, 0, 1);
-    const NDncServer::SUdpConfig config = { objectServerPort, 1000, 100, 2, false };
+    const NDncServer::SUdpConfig config = { cObjectServerPort, 1000, 100, 2, false };
     CUdpThread server(config, 5, nullptr, &factory);
     ASSERT_EQ(server.initResult(), 0) << server.initError().toStdString();
 
-    ICDncServerRemoteReceiver* const receiver = ICDncServerRemoteReceiver::started(objectServerPort);
+    ICDncServerRemoteReceiver* const receiver = ICDncServerRemoteReceiver::started(cObjectServerPort);
     ASSERT_TRUE(receiver);
     emit receiver->setUserLevel(5);
     expectAnswers({ { "the new level", "09 00 00 00 01000000 04 00", "09 01 00 00 01 00 00 00 84 00 05 00" } });
@@ -257,8 +257,8 @@ TEST_F(ObjectServer, ObeysTheRemoteReceiver)
 
 TEST(DummyObjectServer, AnswersFromMemoryWithoutAController)
 {
-    writeFile(settingsFile, "<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired Type='BOOLEAN'>FALSE"
-                            "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
+    writeFile(cSettingsFile, "<C_SETTINGS_FORMAT Version='1.0'><UDP><IntegrityCheckRequired Type='BOOLEAN'>FALSE"
+                             "</IntegrityCheckRequired></UDP></C_SETTINGS_FORMAT>");
     const Vx3Dnc server({ "-dmc", "-n=A machine whose name takes more than 31 characters", "-c=Two" });
     expectAnswers({
         { "number of drives", "0a 00 00 00 01000000 03 00 00000000  0000 00000000 05010000",

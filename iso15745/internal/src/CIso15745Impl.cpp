@@ -47,11 +47,11 @@ bool CIso15745Impl::parse(const QString& fileName, CDomDoc& document, QString& e
         return false;
     }
 
-    constexpr bool namespaceProcessing = true; // so that <q1:baudRate> is found as "baudRate"
+    constexpr bool cNamespaceProcessing = true; // so that <q1:baudRate> is found as "baudRate"
     QString message;
     int line = 0;
     int column = 0;
-    if (!document.setContent(&file, namespaceProcessing, &message, &line, &column)) {
+    if (!document.setContent(&file, cNamespaceProcessing, &message, &line, &column)) {
         error = fill(tr("Read file \"%1\": Parse error at line %2, column %3: %4"), shownName, line, column, message);
         return false;
     }

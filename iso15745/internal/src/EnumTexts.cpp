@@ -13,30 +13,30 @@ struct SWord {
     QLatin1String text;
 };
 
-constexpr QLatin1String invalidText = latin1("_invalid_");
+constexpr QLatin1String cInvalidText = latin1("_invalid_");
 
-constexpr SWord<CCanOpenSubObject::EPdoMapping> pdoMappings[] = {
+constexpr SWord<CCanOpenSubObject::EPdoMapping> cPdoMappings[] = {
     { CCanOpenSubObject::eMapNo, VAL_OBJ_E_MAP_NO },          { CCanOpenSubObject::eMapDefault, VAL_OBJ_MAP_DEFAULT },
     { CCanOpenSubObject::eMapOptional, VAL_OBJ_MAP_OPTINAL }, { CCanOpenSubObject::eMapTPDO, VAL_OBJ_MAP_TPDO },
-    { CCanOpenSubObject::eMapRPDO, VAL_OBJ_MAP_RPDO },        { CCanOpenSubObject::eMapInvalid, invalidText },
+    { CCanOpenSubObject::eMapRPDO, VAL_OBJ_MAP_RPDO },        { CCanOpenSubObject::eMapInvalid, cInvalidText },
 };
 
-constexpr SWord<CCanOpenSubObject::EAccessType> accessTypes[] = {
+constexpr SWord<CCanOpenSubObject::EAccessType> cAccessTypes[] = {
     { CCanOpenSubObject::eAccessRO, VAL_OBJ_ACCESS_RO }, { CCanOpenSubObject::eAccessWO, VAL_OBJ_ACCESS_WO },
     { CCanOpenSubObject::eAccessRW, VAL_OBJ_ACCESS_RW }, { CCanOpenSubObject::eAccessConst, VAL_OBJ_ACCESS_CONST },
-    { CCanOpenSubObject::eAccessInvalid, invalidText },
+    { CCanOpenSubObject::eAccessInvalid, cInvalidText },
 };
 
-constexpr SWord<CNetworkCanOpenProfile::EBaudrate> baudrates[] = {
+constexpr SWord<CNetworkCanOpenProfile::EBaudrate> cBaudrates[] = {
     { CNetworkCanOpenProfile::eBaudAuto, VAL_BAUD_AUTO },    { CNetworkCanOpenProfile::eBaud10, VAL_BAUD_10_KBPS },
     { CNetworkCanOpenProfile::eBaud20, VAL_BAUD_20_KBPS },   { CNetworkCanOpenProfile::eBaud50, VAL_BAUD_50_KBPS },
     { CNetworkCanOpenProfile::eBaud100, VAL_BAUD_100_KBPS }, { CNetworkCanOpenProfile::eBaud125, VAL_BAUD_125_KBPS },
     { CNetworkCanOpenProfile::eBaud250, VAL_BAUD_250_KBPS }, { CNetworkCanOpenProfile::eBaud500, VAL_BAUD_500_KBPS },
     { CNetworkCanOpenProfile::eBaud800, VAL_BAUD_800_KBPS }, { CNetworkCanOpenProfile::eBaud1000, VAL_BAUD_1000_KBPS },
-    { CNetworkCanOpenProfile::eBaudInvalid, invalidText },
+    { CNetworkCanOpenProfile::eBaudInvalid, cInvalidText },
 };
 
-constexpr SWord<CProfileHeader::EClassId> classIds[] = {
+constexpr SWord<CProfileHeader::EClassId> cClassIds[] = {
     { CProfileHeader::eClassAIP, VAL_CID_AIP },
     { CProfileHeader::eClassProcess, VAL_CID_PROCESS },
     { CProfileHeader::eClassInfoExchange, VAL_CID_INFO_EXCHANGE },
@@ -46,29 +46,29 @@ constexpr SWord<CProfileHeader::EClassId> classIds[] = {
     { CProfileHeader::eClassEquipment, VAL_CID_EQUIPMENT },
     { CProfileHeader::eClassHuman, VAL_CID_HUMAN },
     { CProfileHeader::eClassMaterial, VAL_CID_MATERIAL },
-    { CProfileHeader::eClassInvalid, invalidText },
+    { CProfileHeader::eClassInvalid, cInvalidText },
 };
 
-constexpr SWord<CProfileHeader::EIASInterfaceType> interfaceTypes[] = {
-    { CProfileHeader::eIfCSI, VAL_IFT_CSI },     { CProfileHeader::eIfHCI, VAL_IFT_HCI },
-    { CProfileHeader::eIfISI, VAL_IFT_ISI },     { CProfileHeader::eIfAPI, VAL_IFT_API },
-    { CProfileHeader::eIfCMI, VAL_IFT_CMI },     { CProfileHeader::eIfESI, VAL_IFT_ESI },
-    { CProfileHeader::eIfFSI, VAL_IFT_FSI },     { CProfileHeader::eIfMTI, VAL_IFT_MTI },
-    { CProfileHeader::eIfSEI, VAL_IFT_SEI },     { CProfileHeader::eIfUSI, VAL_IFT_USI },
-    { CProfileHeader::eIfInvalid, invalidText },
+constexpr SWord<CProfileHeader::EIASInterfaceType> cInterfaceTypes[] = {
+    { CProfileHeader::eIfCSI, VAL_IFT_CSI },      { CProfileHeader::eIfHCI, VAL_IFT_HCI },
+    { CProfileHeader::eIfISI, VAL_IFT_ISI },      { CProfileHeader::eIfAPI, VAL_IFT_API },
+    { CProfileHeader::eIfCMI, VAL_IFT_CMI },      { CProfileHeader::eIfESI, VAL_IFT_ESI },
+    { CProfileHeader::eIfFSI, VAL_IFT_FSI },      { CProfileHeader::eIfMTI, VAL_IFT_MTI },
+    { CProfileHeader::eIfSEI, VAL_IFT_SEI },      { CProfileHeader::eIfUSI, VAL_IFT_USI },
+    { CProfileHeader::eIfInvalid, cInvalidText },
 };
 
-constexpr SWord<CVersion::EVersionType> versionTypes[] = {
+constexpr SWord<CVersion::EVersionType> cVersionTypes[] = {
     { CVersion::eVersionSW, VAL_VTYPE_SW },
     { CVersion::eVersionFW, VAL_VTYPE_FW },
     { CVersion::eVersionHW, VAL_VTYPE_HW },
-    { CVersion::eVersionInvalid, invalidText },
+    { CVersion::eVersionInvalid, cInvalidText },
 };
 
-constexpr SWord<CGLabel::EGLabelsType> labelTypes[] = {
+constexpr SWord<CGLabel::EGLabelsType> cLabelTypes[] = {
     { CGLabel::eLabel, VAL_GLABTYP_LABEL },        { CGLabel::eDescription, VAL_GLABTYP_DESCRIPTION },
     { CGLabel::eLabelRef, VAL_GLABTYP_LABEL_REF }, { CGLabel::eDescriptionRef, VAL_GLABTYP_DESCRIPTION_REF },
-    { CGLabel::eGLabelInvalid, invalidText },
+    { CGLabel::eGLabelInvalid, cInvalidText },
 };
 
 template<typename Enum, size_t count>
@@ -78,7 +78,7 @@ QString textOf(const SWord<Enum> (&words)[count], Enum value)
         if (word.value == value)
             return word.text;
     }
-    return invalidText;
+    return cInvalidText;
 }
 
 template<typename Enum, size_t count>
@@ -104,85 +104,85 @@ QMap<Enum, QString> mapOf(const SWord<Enum> (&words)[count])
 
 QString CCanOpenSubObject::pdoMappingAsStr(EPdoMapping mapping)
 {
-    return textOf(pdoMappings, mapping);
+    return textOf(cPdoMappings, mapping);
 }
 
 CCanOpenSubObject::EPdoMapping CCanOpenSubObject::pdoMappingFromStr(const QString& text)
 {
-    return valueOf(pdoMappings, text);
+    return valueOf(cPdoMappings, text);
 }
 
 QMap<CCanOpenSubObject::EPdoMapping, QString> CCanOpenSubObject::createMappingMap()
 {
-    return mapOf(pdoMappings);
+    return mapOf(cPdoMappings);
 }
 
 QString CCanOpenSubObject::accessTypeAsStr(EAccessType type)
 {
-    return textOf(accessTypes, type);
+    return textOf(cAccessTypes, type);
 }
 
 CCanOpenSubObject::EAccessType CCanOpenSubObject::accessTypeFromStr(const QString& text)
 {
-    return valueOf(accessTypes, text);
+    return valueOf(cAccessTypes, text);
 }
 
 QMap<CCanOpenSubObject::EAccessType, QString> CCanOpenSubObject::createAccessMap()
 {
-    return mapOf(accessTypes);
+    return mapOf(cAccessTypes);
 }
 
 QString CNetworkCanOpenProfile::baudrateAsStr(EBaudrate rate)
 {
-    return textOf(baudrates, rate);
+    return textOf(cBaudrates, rate);
 }
 
 CNetworkCanOpenProfile::EBaudrate CNetworkCanOpenProfile::baudrateFromStr(const QString& text)
 {
-    return valueOf(baudrates, text);
+    return valueOf(cBaudrates, text);
 }
 
 QMap<CNetworkCanOpenProfile::EBaudrate, QString> CNetworkCanOpenProfile::createBaudrateMap()
 {
-    return mapOf(baudrates);
+    return mapOf(cBaudrates);
 }
 
 QString CProfileHeader::classIdAsStr(EClassId id)
 {
-    return textOf(classIds, id);
+    return textOf(cClassIds, id);
 }
 
 CProfileHeader::EClassId CProfileHeader::classIdFromStr(const QString& text)
 {
-    return valueOf(classIds, text);
+    return valueOf(cClassIds, text);
 }
 
 QString CProfileHeader::iasIfTypAsStr(EIASInterfaceType type)
 {
-    return textOf(interfaceTypes, type);
+    return textOf(cInterfaceTypes, type);
 }
 
 CProfileHeader::EIASInterfaceType CProfileHeader::iasIfTypFromStr(const QString& text)
 {
-    return valueOf(interfaceTypes, text);
+    return valueOf(cInterfaceTypes, text);
 }
 
 QString CVersion::versionTypeAsStr(EVersionType type)
 {
-    return textOf(versionTypes, type);
+    return textOf(cVersionTypes, type);
 }
 
 CVersion::EVersionType CVersion::versionTypeFromStr(const QString& text)
 {
-    return valueOf(versionTypes, text);
+    return valueOf(cVersionTypes, text);
 }
 
 QString CGLabel::gLabelTypeAsStr(EGLabelsType type)
 {
-    return textOf(labelTypes, type);
+    return textOf(cLabelTypes, type);
 }
 
 CGLabel::EGLabelsType CGLabel::gLabelTypeFromStr(const QString& text)
 {
-    return valueOf(labelTypes, text);
+    return valueOf(cLabelTypes, text);
 }

@@ -17,10 +17,10 @@ using namespace NIso15745Tags;
 
 namespace {
 
-constexpr int byPrefix = 0; // number bases
-constexpr int hexadecimal = 16;
+constexpr int cByPrefix = 0; // number bases
+constexpr int cHexadecimal = 16;
 
-constexpr std::pair<QLatin1String, QString CCanOpenSubObject::*> optionalObjectTexts[] = {
+constexpr std::pair<QLatin1String, QString CCanOpenSubObject::*> cOptionalObjectTexts[] = {
     { ATTR_LOW_LIMIT, &CCanOpenSubObject::mLowLimit },         { ATTR_HIGH_LIMIT, &CCanOpenSubObject::mHighLimit },
     { ATTR_DEFAULT_VALUE, &CCanOpenSubObject::mDefaultValue }, { ATTR_ACTUAL_VALUE, &CCanOpenSubObject::mActualValue },
     { ATTR_DENOTATION, &CCanOpenSubObject::mDenotation },      { ATTR_UNIQUE_ID_REF, &CCanOpenSubObject::mUniqueIdRef },
@@ -31,7 +31,7 @@ bool readLenientNumber(const CElement& parent, const QString& tag, u32& value)
 {
     if (!parent.child(tag))
         return false;
-    value = CDomDoc::existingSubElementAsU32(tag, parent.dom(), value, byPrefix);
+    value = CDomDoc::existingSubElementAsU32(tag, parent.dom(), value, cByPrefix);
     return true;
 }
 
@@ -140,15 +140,15 @@ bool readEntry(const CElement& element, const QString& indexName, CCanOpenSubObj
 {
     const QDomElement& dom = element.dom();
     QString& error = element.error();
-    if (CDomDoc::fail(CDomDoc::existingAttributeAsU32(indexName, dom, entry.mIndex, error, hexadecimal))
+    if (CDomDoc::fail(CDomDoc::existingAttributeAsU32(indexName, dom, entry.mIndex, error, cHexadecimal))
         || !element.attribute(ATTR_NAME, entry.mName)
-        || CDomDoc::fail(CDomDoc::existingAttributeAsU8(ATTR_OBJECT_TYPE, dom, entry.mObjectType, error, byPrefix)))
+        || CDomDoc::fail(CDomDoc::existingAttributeAsU8(ATTR_OBJECT_TYPE, dom, entry.mObjectType, error, cByPrefix)))
         return false;
-    entry.mDataType = CDomDoc::existingAttributeAsU8(ATTR_DATA_TYPE, dom, 0, hexadecimal);
-    entry.mObjFlags = CDomDoc::existingAttributeAsU32(ATTR_OBJ_FLAGS, dom, 0, hexadecimal);
+    entry.mDataType = CDomDoc::existingAttributeAsU8(ATTR_DATA_TYPE, dom, 0, cHexadecimal);
+    entry.mObjFlags = CDomDoc::existingAttributeAsU32(ATTR_OBJ_FLAGS, dom, 0, cHexadecimal);
     entry.mAccessType = CCanOpenSubObject::accessTypeFromStr(element.optionalAttribute(ATTR_ACCESS_TYPE));
     entry.mPdoMapping = CCanOpenSubObject::pdoMappingFromStr(element.optionalAttribute(ATTR_PDO_MAPPING));
-    for (const auto& [name, field] : optionalObjectTexts)
+    for (const auto& [name, field] : cOptionalObjectTexts)
         entry.*field = element.optionalAttribute(name);
     return true;
 }
@@ -157,7 +157,7 @@ bool readObject(const CElement& element, CCanOpenObject& object)
 {
     if (!readEntry(element, ATTR_INDEX, object))
         return false;
-    object.mSubNumber = CDomDoc::existingAttributeAsU8(ATTR_SUB_NUMBER, element.dom(), 0, byPrefix);
+    object.mSubNumber = CDomDoc::existingAttributeAsU8(ATTR_SUB_NUMBER, element.dom(), 0, cByPrefix);
     return element.eachChild(TAG_CAN_OPEN_SUB_OBJECT, [&](const CElement& child) {
         object.mSubObjects.append(CCanOpenSubObject());
         return readEntry(child, ATTR_SUB_INDEX, object.mSubObjects.last());
@@ -168,9 +168,9 @@ bool readObjectList(const CElement& list, CNetworkCanOpenProfile& network)
 {
     if (!list.child(TAG_CAN_OPEN_OBJECT))
         return false;
-    network.mMandatoryObjects = CDomDoc::existingAttributeAsU32(ATTR_MANDATORY_OBJECTS, list.dom(), 0, byPrefix);
-    network.mOptionalObjects = CDomDoc::existingAttributeAsU32(ATTR_OPTIONAL_OBJECTS, list.dom(), 0, byPrefix);
-    network.mManufacturerObjects = CDomDoc::existingAttributeAsU32(ATTR_MANUFACTURER_OBJECTS, list.dom(), 0, byPrefix);
+    network.mMandatoryObjects = CDomDoc::existingAttributeAsU32(ATTR_MANDATORY_OBJECTS, list.dom(), 0, cByPrefix);
+    network.mOptionalObjects = CDomDoc::existingAttributeAsU32(ATTR_OPTIONAL_OBJECTS, list.dom(), 0, cByPrefix);
+    network.mManufacturerObjects = CDomDoc::existingAttributeAsU32(ATTR_MANUFACTURER_OBJECTS, list.dom(), 0, cByPrefix);
     return list.eachChild(TAG_CAN_OPEN_OBJECT, [&](const CElement& element) {
         CCanOpenObject object;
         if (!readObject(element, object))

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int bytesOfADumpLine = 16;
+constexpr int cBytesOfADumpLine = 16;
 
 // Kept, since asking for it would be a second system call a line. It changes when a daemon goes to the background.
 std::atomic<int> processId { ::getpid() };
@@ -26,7 +26,7 @@ std::atomic<int> processId { ::getpid() };
 QString dumpLine(const unsigned char* data, int length, const QString& prefix)
 {
     QString line = prefix + QLatin1String("HEX :");
-    for (int i = 0; i < bytesOfADumpLine; ++i)
+    for (int i = 0; i < cBytesOfADumpLine; ++i)
         line += i < length ? QString::asprintf(" %02x", data[i]) : QStringLiteral("   ");
     line += QLatin1String(" , ASCII : '");
     for (int i = 0; i < length; ++i) {
@@ -85,8 +85,8 @@ void CStreamLogfileImpl::writeText(const QString& text)
 void CStreamLogfileImpl::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)
 {
     const std::lock_guard lock(mMutex);
-    for (int begin = 0; begin < length; begin += bytesOfADumpLine)
-        appendLine(dumpLine(data + begin, qMin(bytesOfADumpLine, length - begin), prefix));
+    for (int begin = 0; begin < length; begin += cBytesOfADumpLine)
+        appendLine(dumpLine(data + begin, qMin(cBytesOfADumpLine, length - begin), prefix));
     flush();
 }
 

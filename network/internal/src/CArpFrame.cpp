@@ -12,23 +12,23 @@ namespace {
 enum EOffset { eOperationAt = 6, eSenderMacAt = 8, eSenderIpAt = 14, eTargetMacAt = 18, eTargetIpAt = 24 };
 
 // The kinds of hardware and protocol, and the lengths of their addresses.
-constexpr u8 ethernetAndIpV4[eOperationAt] = { 0x00, 0x01, 0x08, 0x00, NMacIp::macLength, sizeof(u32) };
+constexpr u8 cEthernetAndIpV4[eOperationAt] = { 0x00, 0x01, 0x08, 0x00, NMacIp::cMacLength, sizeof(u32) };
 
-constexpr SCodeName<u16> operationNames[] = { { CArpFrame::eRequest, "Request" }, { CArpFrame::eAnswer, "Answer" } };
+constexpr SCodeName<u16> cOperationNames[] = { { CArpFrame::eRequest, "Request" }, { CArpFrame::eAnswer, "Answer" } };
 
 } // namespace
 
 CArpFrame::CArpFrame(u8* buffer, int length) : mData(buffer)
 {
-    if (length < size) {
+    if (length < mcSize) {
         std::printf("[ERROR] CArpFrame::Copy constructor() ERROR: Len %i is less than size of arp frame of %i. \n",
-                    length, size);
+                    length, mcSize);
     }
 }
 
 void CArpFrame::init()
 {
-    std::memcpy(mData, ethernetAndIpV4, sizeof(ethernetAndIpV4));
+    std::memcpy(mData, cEthernetAndIpV4, sizeof(cEthernetAndIpV4));
     setOperation(eRequest);
 }
 
@@ -44,17 +44,17 @@ void CArpFrame::setOperation(u16 operation)
 
 QString CArpFrame::operationStr() const
 {
-    return codeName(operationNames, operation());
+    return codeName(cOperationNames, operation());
 }
 
-void CArpFrame::macSrc(u8 (&mac)[NMacIp::macLength]) const
+void CArpFrame::macSrc(u8 (&mac)[NMacIp::cMacLength]) const
 {
     std::memcpy(mac, mData + eSenderMacAt, sizeof(mac));
 }
 
 void CArpFrame::setMacSrc(const u8* mac)
 {
-    std::memmove(mData + eSenderMacAt, mac, NMacIp::macLength);
+    std::memmove(mData + eSenderMacAt, mac, NMacIp::cMacLength);
 }
 
 QString CArpFrame::macSrcStr() const
@@ -77,14 +77,14 @@ QString CArpFrame::ipSrcStr() const
     return NMacIp::ipToStr(qFromLittleEndian<u32>(mData + eSenderIpAt));
 }
 
-void CArpFrame::macDest(u8 (&mac)[NMacIp::macLength]) const
+void CArpFrame::macDest(u8 (&mac)[NMacIp::cMacLength]) const
 {
     std::memcpy(mac, mData + eTargetMacAt, sizeof(mac));
 }
 
 void CArpFrame::setMacDest(const u8* mac)
 {
-    std::memmove(mData + eTargetMacAt, mac, NMacIp::macLength);
+    std::memmove(mData + eTargetMacAt, mac, NMacIp::cMacLength);
 }
 
 QString CArpFrame::macDestStr() const

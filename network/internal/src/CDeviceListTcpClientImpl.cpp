@@ -12,7 +12,7 @@ class CDeviceListTcpClientStreamProc final : public CTcpStreamProcessing
 {
 public:
     CDeviceListTcpClientStreamProc(ICLogfile* log, ICDeviceListTcpClient& client)
-        : CTcpStreamProcessing(log, deviceListMagic, QStringLiteral("DeviceListTcpClient")), mClient(client)
+        : CTcpStreamProcessing(log, cDeviceListMagic, QStringLiteral("DeviceListTcpClient")), mClient(client)
     {
     }
 

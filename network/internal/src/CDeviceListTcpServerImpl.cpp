@@ -20,7 +20,7 @@ class CDeviceListTcpServerConn final : public CTcpServerConnection, private CTcp
 public:
     CDeviceListTcpServerConn(QTcpSocket* socket, ICLogfile* log, CDeviceListTcpServerImpl& server)
         : CTcpServerConnection(socket, log),
-          CTcpStreamProcessing(log, deviceListMagic, QStringLiteral("DeviceListTcpServer")),
+          CTcpStreamProcessing(log, cDeviceListMagic, QStringLiteral("DeviceListTcpServer")),
           mServer(server)
     {
         setSocket(socket);

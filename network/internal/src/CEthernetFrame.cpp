@@ -12,7 +12,7 @@ namespace {
 
 enum EOffset { eDestinationAt = 0, eSourceAt = 6, eTypeAt = 12 };
 
-constexpr SCodeName<u16> typeNames[] = {
+constexpr SCodeName<u16> cTypeNames[] = {
     { CEthernetFrame::eIpV4, "IPV4" },
     { CEthernetFrame::eArp, "ARP" },
     { CEthernetFrame::eIpV6, "IPV6" },
@@ -22,9 +22,9 @@ constexpr SCodeName<u16> typeNames[] = {
 } // namespace
 
 CEthernetFrame::CEthernetFrame()
-    : mOwnBuffer(std::make_unique<u8[]>(headerLength + maxPayloadLength)),
+    : mOwnBuffer(std::make_unique<u8[]>(mcHeaderLength + mcMaxPayloadLength)),
       mData(mOwnBuffer.get()),
-      mPayloadLength(maxPayloadLength)
+      mPayloadLength(mcMaxPayloadLength)
 {
     setEthType(eUnknown);
 }
@@ -52,15 +52,15 @@ bool CEthernetFrame::setPlLen(int length)
 
 bool CEthernetFrame::takeFrameLength(int length)
 {
-    std::printf("[debug] CEthernetFrame::setFrameLen(%i) Payload Len = %i\n", length, length - headerLength);
-    return takePayloadLength(length - headerLength);
+    std::printf("[debug] CEthernetFrame::setFrameLen(%i) Payload Len = %i\n", length, length - mcHeaderLength);
+    return takePayloadLength(length - mcHeaderLength);
 }
 
 bool CEthernetFrame::takePayloadLength(int length)
 {
-    if (length < 0 || length > maxPayloadLength) {
+    if (length < 0 || length > mcMaxPayloadLength) {
         std::printf("[ERROR] CEthernetFrame::setPlLen(%i) ERROR: Len must be between %i and %i. \n", length, 0,
-                    maxPayloadLength);
+                    mcMaxPayloadLength);
         return false;
     }
     mPayloadLength = length;
@@ -80,17 +80,17 @@ void CEthernetFrame::setEthType(u16 type)
 
 QString CEthernetFrame::ethTypeStr() const
 {
-    return codeName(typeNames, ethType());
+    return codeName(cTypeNames, ethType());
 }
 
-void CEthernetFrame::macDest(u8 (&mac)[NMacIp::macLength]) const
+void CEthernetFrame::macDest(u8 (&mac)[NMacIp::cMacLength]) const
 {
     std::memcpy(mac, mData + eDestinationAt, sizeof(mac));
 }
 
 void CEthernetFrame::setMacDest(const u8* mac)
 {
-    std::memmove(mData + eDestinationAt, mac, NMacIp::macLength);
+    std::memmove(mData + eDestinationAt, mac, NMacIp::cMacLength);
 }
 
 QString CEthernetFrame::macDestStr() const
@@ -98,14 +98,14 @@ QString CEthernetFrame::macDestStr() const
     return NMacIp::macToStr(mData + eDestinationAt);
 }
 
-void CEthernetFrame::macSrc(u8 (&mac)[NMacIp::macLength]) const
+void CEthernetFrame::macSrc(u8 (&mac)[NMacIp::cMacLength]) const
 {
     std::memcpy(mac, mData + eSourceAt, sizeof(mac));
 }
 
 void CEthernetFrame::setMacSrc(const u8* mac)
 {
-    std::memmove(mData + eSourceAt, mac, NMacIp::macLength);
+    std::memmove(mData + eSourceAt, mac, NMacIp::cMacLength);
 }
 
 QString CEthernetFrame::macSrcStr() const

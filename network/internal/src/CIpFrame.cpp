@@ -11,20 +11,20 @@ namespace {
 enum EOffset { eTotalLengthAt = 2, eProtocolAt = 9, eSourceAt = 12, eDestinationAt = 16 };
 
 // The first byte holds the version above the length of the header in words.
-constexpr int versionShift = 4;
-constexpr u8 wordCountMask = 0x0F;
-constexpr int wordSize = 4;
+constexpr int cVersionShift = 4;
+constexpr u8 cWordCountMask = 0x0F;
+constexpr int cWordSize = 4;
 
-constexpr SCodeName<u8> protocolNames[] = { { 1, "ICMP" }, { 6, "TCP" }, { 17, "UDP" } };
+constexpr SCodeName<u8> cProtocolNames[] = { { 1, "ICMP" }, { 6, "TCP" }, { 17, "UDP" } };
 
 } // namespace
 
 CIpFrame::CIpFrame(u8* buffer, u16 length) : mData(buffer)
 {
-    if (length < minHeaderLength) {
+    if (length < mcMinHeaderLength) {
         std::printf(
             "[ERROR] CIpFrame::Copy constructor() ERROR: Len %i is less than minimum size of ip header of %i. \n",
-            length, minHeaderLength);
+            length, mcMinHeaderLength);
     }
     if (length >= eTotalLengthAt + sizeof(length))
         qToBigEndian(length, mData + eTotalLengthAt);
@@ -37,22 +37,22 @@ u16 CIpFrame::totalLen() const
 
 u8 CIpFrame::version() const
 {
-    return *mData >> versionShift;
+    return *mData >> cVersionShift;
 }
 
 void CIpFrame::setVersion(u8 version)
 {
-    *mData = static_cast<u8>(version << versionShift | (*mData & wordCountMask));
+    *mData = static_cast<u8>(version << cVersionShift | (*mData & cWordCountMask));
 }
 
 u8 CIpFrame::headerLength() const
 {
-    return (*mData & wordCountMask) * wordSize;
+    return (*mData & cWordCountMask) * cWordSize;
 }
 
 void CIpFrame::setHeadeLength(u8 bytes)
 {
-    *mData = (*mData & ~wordCountMask) | (bytes / wordSize & wordCountMask);
+    *mData = (*mData & ~cWordCountMask) | (bytes / cWordSize & cWordCountMask);
 }
 
 void CIpFrame::setPlLen(u16 length)
@@ -62,7 +62,7 @@ void CIpFrame::setPlLen(u16 length)
 
 QString CIpFrame::protoStr() const
 {
-    return codeName(protocolNames, mData[eProtocolAt]);
+    return codeName(cProtocolNames, mData[eProtocolAt]);
 }
 
 QString CIpFrame::ipSrcStr() const

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int retryIntervalMs = 500;
+constexpr int cRetryIntervalMs = 500;
 
 } // namespace
 
@@ -18,7 +18,7 @@ CTcpClient::CTcpClient(ICLogfile* log, CTcpStreamProcessing* streamProcessor)
     connect(&mSocket, &QTcpSocket::readyRead, this, &CTcpClient::onReadyRead);
 
     mRetryTimer.setSingleShot(true);
-    mRetryTimer.setInterval(retryIntervalMs);
+    mRetryTimer.setInterval(cRetryIntervalMs);
     connect(&mRetryTimer, &QTimer::timeout, this, &CTcpClient::doConnect);
 }
 

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int fieldSize = sizeof(u32); // of magic number, block length and type
-constexpr int streamVersion = QDataStream::Qt_4_2;
-constexpr int blockTimeoutMs = 2000;
-constexpr unsigned int always = 0;
+constexpr int cFieldSize = sizeof(u32); // of magic number, block length and type
+constexpr int cStreamVersion = QDataStream::Qt_4_2;
+constexpr int cBlockTimeoutMs = 2000;
+constexpr unsigned int cAlways = 0;
 
 } // namespace
 
@@ -18,7 +18,7 @@ CTcpStreamProcessing::CTcpStreamProcessing(ICLogfile* log, u32 magic, QString na
     : mLog(log), mMagic(magic), mName(std::move(name)), mSendStream(&mSendBuffer)
 {
     mSendBuffer.open(QIODevice::WriteOnly);
-    mSendStream.setVersion(streamVersion);
+    mSendStream.setVersion(cStreamVersion);
 }
 
 void CTcpStreamProcessing::setSocket(QTcpSocket* socket)
@@ -40,7 +40,7 @@ QDataStream& CTcpStreamProcessing::prepareOutputStream(u32 type)
 bool CTcpStreamProcessing::sendStream(int msecs)
 {
     QByteArray& block = mSendBuffer.buffer();
-    qToBigEndian<qint32>(block.size() - 2 * fieldSize, block.data() + fieldSize);
+    qToBigEndian<qint32>(block.size() - 2 * cFieldSize, block.data() + cFieldSize);
     return send("sendStream", block.constData(), block.size(), msecs);
 }
 
@@ -52,7 +52,7 @@ bool CTcpStreamProcessing::sendBlock(const char* data, qint64 len, int msecs)
 bool CTcpStreamProcessing::send(const char* operation, const char* data, qint64 length, int msecs)
 {
     const auto fail = [&](const char* text, auto... values) {
-        trace(always, text, operation, values...);
+        trace(cAlways, text, operation, values...);
         return false;
     };
     if (!mSocket)
@@ -88,7 +88,7 @@ int CTcpStreamProcessing::doProcessing(int msecs)
     while (worthLooking) {
         abandonOverdueBlock();
         if (traces(mLog, eTracePasses) || (mState != eHunting && traces(mLog, eTraceBytes)))
-            trace(always, QT_TR_NOOP("%1 doProcessing() : RecState = %2"), mState);
+            trace(cAlways, QT_TR_NOOP("%1 doProcessing() : RecState = %2"), mState);
         if (!waitForDataAvailable(bytesNeeded(), msecs))
             break;
         if (mState < eLength) {
@@ -107,7 +107,7 @@ int CTcpStreamProcessing::doProcessing(int msecs)
 
 void CTcpStreamProcessing::abandonOverdueBlock()
 {
-    if (mState == eHunting || !mBlockTimer.hasExpired(blockTimeoutMs))
+    if (mState == eHunting || !mBlockTimer.hasExpired(cBlockTimeoutMs))
         return;
     mState = eHunting;
     trace(eTraceBlocks, QT_TR_NOOP("%1 doProcessing() : Block timeout -> Back to wait for magic number."));
@@ -117,7 +117,7 @@ qint64 CTcpStreamProcessing::bytesNeeded() const
 {
     if (mState < eLength)
         return 1;
-    return mState == eLength ? fieldSize : mBlockLength;
+    return mState == eLength ? cFieldSize : mBlockLength;
 }
 
 bool CTcpStreamProcessing::waitForDataAvailable(qint64 count, int msecs)
@@ -130,13 +130,13 @@ bool CTcpStreamProcessing::waitForDataAvailable(qint64 count, int msecs)
             if (mSocket->bytesAvailable() >= count)
                 return true;
         } else if (mSocket->error() != QAbstractSocket::SocketTimeoutError) {
-            trace(always, QT_TR_NOOP("%1 waitForDataAvailable() : ERROR while reading data : %2 . "),
+            trace(cAlways, QT_TR_NOOP("%1 waitForDataAvailable() : ERROR while reading data : %2 . "),
                   mSocket->errorString());
         }
     }
     const bool worthTelling = msecs <= 0 || mSocket->bytesAvailable() > 0;
     if ((worthTelling && traces(mLog, eTraceBlockItems)) || (msecs > 0 && traces(mLog, eTracePasses)))
-        trace(always, QT_TR_NOOP("%1 waitForDataAvailable() : %2 bytes are needed but only %3 are available."), count,
+        trace(cAlways, QT_TR_NOOP("%1 waitForDataAvailable() : %2 bytes are needed but only %3 are available."), count,
               available);
     return false;
 }
@@ -148,11 +148,11 @@ void CTcpStreamProcessing::readMagicByte()
     mSocket->getChar(&byte);
     const u8 received = static_cast<u8>(byte);
     const int position = mState + 1;
-    const u8 expected = static_cast<u8>(mMagic >> 8 * (fieldSize - position));
+    const u8 expected = static_cast<u8>(mMagic >> 8 * (cFieldSize - position));
     if (received != expected) {
         mState = eHunting;
         if (traces(mLog, eTraceBytes)) {
-            trace(always,
+            trace(cAlways,
                   QT_TR_NOOP("%1 doProcessing() : Error while reading byte %2 of magic number. 0x%3 expected, but 0x%4 "
                              "received."),
                   position, hex(expected, 2), hex(received, 2));
@@ -172,7 +172,7 @@ void CTcpStreamProcessing::readMagicByte()
 void CTcpStreamProcessing::readBlockLength()
 {
     QDataStream(mSocket) >> mBlockLength;
-    if (mBlockLength < fieldSize) {
+    if (mBlockLength < cFieldSize) {
         mState = eHunting;
         trace(eTraceBlockItems,
               QT_TR_NOOP("%1 doProcessing() : Error while reading blocklength. -> Back to wait for magic number."));
@@ -190,14 +190,14 @@ void CTcpStreamProcessing::readBlock()
     QDataStream(mSocket) >> type;
     trace(eTraceBlocks, QT_TR_NOOP("%1 doProcessing() : Telegram type %2 received."), type);
 
-    const QByteArray payload = mSocket->read(mBlockLength - fieldSize);
+    const QByteArray payload = mSocket->read(mBlockLength - cFieldSize);
     QDataStream stream(payload);
-    stream.setVersion(streamVersion);
+    stream.setVersion(cStreamVersion);
     dataReceived(type, payload.size(), stream);
 }
 
 bool CTcpStreamProcessing::dataReceived(u32 type, int, QDataStream&)
 {
-    trace(always, QT_TR_NOOP("%1 dataReceived() ERROR : Telegram of unknown type %2 received from host."), type);
+    trace(cAlways, QT_TR_NOOP("%1 dataReceived() ERROR : Telegram of unknown type %2 received from host."), type);
     return false;
 }

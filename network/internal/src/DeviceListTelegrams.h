@@ -3,7 +3,7 @@
 
 #include "NTypes.h"
 
-constexpr u32 deviceListMagic = 0x7A37646C;
+constexpr u32 cDeviceListMagic = 0x7A37646C;
 
 enum ETelegram : u32 {
     eDeviceListRequest = 1, // to the server, no payload

@@ -5,7 +5,7 @@
 
 QString NMacIp::macToStr(const u8* mac)
 {
-    return QString::fromLatin1(QByteArray(reinterpret_cast<const char*>(mac), macLength).toHex(':'));
+    return QString::fromLatin1(QByteArray(reinterpret_cast<const char*>(mac), cMacLength).toHex(':'));
 }
 
 QString NMacIp::ipToStr(u32 ip)

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr quint16 port = 0x3610;
+constexpr quint16 cPort = 0x3610;
 
 void say(const QString& text)
 {
@@ -29,7 +29,7 @@ CDeviceListList listsFrom(const QString& source)
 void serve()
 {
     using Server = ICDeviceListTcpServer;
-    Server* server = Server::createDeviceListTcpServer(nullptr, port);
+    Server* server = Server::createDeviceListTcpServer(nullptr, cPort);
     server->setParent(qApp);
     QObject::connect(server, &Server::newConnectionCount, [](int count) { say(QString::number(count) + " clients"); });
     QObject::connect(server, &Server::newDevListRequest, [answers = 0](ICDeviceListTransmitter* transmitter) mutable {
@@ -57,7 +57,7 @@ void ask(bool forUpdate)
     });
     QObject::connect(client, &Client::DeviceListListReceived, [](const auto& lists) { say(lists.value(0).source()); });
     QObject::connect(client, &Client::MessageBoardReceived, say);
-    client->connectToServer(port, "127.0.0.1");
+    client->connectToServer(cPort, "127.0.0.1");
 }
 
 } // namespace

@@ -11,8 +11,8 @@ using namespace NTargetOdict;
 
 namespace {
 
-constexpr u32 headerBlock = 0;
-constexpr u32 entryBlock = 1;
+constexpr u32 cHeaderBlock = 0;
+constexpr u32 cEntryBlock = 1;
 
 u64 entryBytes(int maxCount)
 {
@@ -46,22 +46,22 @@ int CShmOdict::createNewShmOdict(const char* name, int maxCount)
     }
 
     // Processes that have the old table open must stop reading it before its entries are overwritten.
-    if (void* const old = shmMu_findBlock(area, headerBlock, sizeof(COdictHeader)))
+    if (void* const old = shmMu_findBlock(area, cHeaderBlock, sizeof(COdictHeader)))
         static_cast<COdictHeader*>(old)->mObjCount = 0;
 
     shmMu_reset(area);
-    void* const headerData = shmMu_allocBlock(area, headerBlock, sizeof(COdictHeader));
+    void* const headerData = shmMu_allocBlock(area, cHeaderBlock, sizeof(COdictHeader));
     if (!headerData) {
         reportError(mpLogfile,
                     "CShmOdict::createNewShmOdict(\"%s\"): Failed to find Header Block ( ID = %u ) in SHM Area.", name,
-                    headerBlock);
+                    cHeaderBlock);
         return SHMODICT_ERR_SHM_BLOCK;
     }
-    void* const entries = shmMu_allocBlock(area, entryBlock, static_cast<u32>(entryBytes(maxCount)));
+    void* const entries = shmMu_allocBlock(area, cEntryBlock, static_cast<u32>(entryBytes(maxCount)));
     if (!entries) {
         reportError(mpLogfile,
                     "CShmOdict::createNewShmOdict(\"%s\"): Failed to find Data Block ( ID = %u ) in SHM Area.", name,
-                    entryBlock);
+                    cEntryBlock);
         return SHMODICT_ERR_SHM_BLOCK;
     }
 
@@ -83,11 +83,11 @@ int CShmOdict::openExistingShmOdict(const char* name)
         reportError(mpLogfile, "CShmOdict::openExistingShmOdict(\"%s\"): Failed to open SHM Area.", name);
         return SHMODICT_ERR_SHM;
     }
-    auto* const header = static_cast<COdictHeader*>(shmMu_findBlock(area, headerBlock, sizeof(COdictHeader)));
+    auto* const header = static_cast<COdictHeader*>(shmMu_findBlock(area, cHeaderBlock, sizeof(COdictHeader)));
     if (!header) {
         reportError(mpLogfile,
                     "CShmOdict::openExistingShmOdict(\"%s\"): Failed to find Header Block ( ID = %u ) in SHM Area.",
-                    name, headerBlock);
+                    name, cHeaderBlock);
         return SHMODICT_ERR_SHM_BLOCK;
     }
 
@@ -96,12 +96,12 @@ int CShmOdict::openExistingShmOdict(const char* name)
     const int result = check(header->mVersion, maxCount);
     if (result == 0) {
         void* const entries = entryBytes(maxCount) <= std::numeric_limits<u32>::max()
-                                  ? shmMu_findBlock(area, entryBlock, static_cast<u32>(entryBytes(maxCount)))
+                                  ? shmMu_findBlock(area, cEntryBlock, static_cast<u32>(entryBytes(maxCount)))
                                   : nullptr;
         if (!entries) {
             reportError(mpLogfile,
                         "CShmOdict::openExistingShmOdict(\"%s\"): Failed to find Data Block ( ID = %u ) in SHM Area.",
-                        name, entryBlock);
+                        name, cEntryBlock);
             return SHMODICT_ERR_SHM_BLOCK;
         }
         mArea = area;
@@ -132,9 +132,9 @@ int CShmOdict::calcShmBlockOffset(const NObjectData::SObjectData& data, u64 byte
         return SHM_ERR_INVALID_SUBINDEX;
     }
     // Neither product can exceed 64 bits by itself, so each is tested before they are added.
-    constexpr u64 limit = std::numeric_limits<int>::max();
+    constexpr u64 cLimit = std::numeric_limits<int>::max();
     const u64 dimOffset = u64 { dimIndex } * data.dimSize;
-    if (byteOffset > limit || dimOffset > limit || data.offset + byteOffset + dimOffset > limit) {
+    if (byteOffset > cLimit || dimOffset > cLimit || data.offset + byteOffset + dimOffset > cLimit) {
         reportError(mpLogfile, "CShmOdict::calcObjOffset() ERROR : Byte Offset %llu in Dimension %u is out of range.",
                     byteOffset, dimIndex);
         return SHM_ERR_INVALID_SUBINDEX;

@@ -315,15 +315,15 @@ bool CTargetOdictImpl::areOdictDataValid(SOdictSlot& slot)
 
 void CTargetOdictImpl::findDataValidWord(SOdictSlot& slot)
 {
-    constexpr u32 objId = 0;
-    constexpr u32 dimIndex = 0;
+    constexpr u32 cObjId = 0;
+    constexpr u32 cDimIndex = 0;
     SObjectAddress found = {};
-    const int result = slot.pShmOdict->getObjAddress(objId, 0, dimIndex, found);
+    const int result = slot.pShmOdict->getObjAddress(cObjId, 0, cDimIndex, found);
     if (result != 0) {
         reportError(mpLogfile,
                     "CTargetOdictImpl::getObjAddr() : ODICT ERROR: Cannot get address of object with index %u and "
                     "dimension %u: NShmOdict::getObjectAddr()=\"%s\" (%i) -> %s.",
-                    objId, dimIndex, odictErrorStr(result), result, odictErrorText(result));
+                    cObjId, cDimIndex, odictErrorStr(result), result, odictErrorText(result));
         // The controller may still make the area or block of the word. A dictionary without the object never gets it:
         // say it once, not with every access.
         slot.hasNoDataValid = result != SHM_ERR_INVALID_AREA && result != SHM_ERR_INVALID_BLOCK;
@@ -333,14 +333,14 @@ void CTargetOdictImpl::findDataValidWord(SOdictSlot& slot)
         reportError(mpLogfile,
                     "CTargetOdictImpl::getObjAddr() : ODICT ERROR: Size of object with index %u and dimension %u is "
                     "%u, but %u was expected.",
-                    objId, dimIndex, found.size, static_cast<u32>(sizeof(*slot.pDataValid)));
+                    cObjId, cDimIndex, found.size, static_cast<u32>(sizeof(*slot.pDataValid)));
         slot.hasNoDataValid = true;
         return;
     }
     slot.pDataValid = static_cast<const volatile u32*>(found.address);
     trace(mpLogfile, eTraceDebug,
           "CTargetOdictImpl::getObjAddr() : Object with index = %u and dimension = %u : address = %p, size = %u.",
-          objId, dimIndex, found.address, found.size);
+          cObjId, cDimIndex, found.address, found.size);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -17,7 +17,7 @@ struct SCode {
     {                     \
         name, #name, text \
     }
-constexpr SCode codes[] = {
+constexpr SCode cCodes[] = {
     CODE(SHMODICT_ERR_GENERIC, "Odict Error: Generic error."),
     CODE(SHMODICT_ERR_SHM, "Odict Error: The odict SHM area could not be opened."),
     CODE(SHM_ODICT_ERR_INVALID, "Odict Error: The odict SHM area is invalid."),
@@ -42,7 +42,7 @@ constexpr SCode codes[] = {
 
 const SCode* findCode(int code)
 {
-    for (const SCode& known : codes)
+    for (const SCode& known : cCodes)
         if (known.code == code)
             return &known;
     return nullptr;

@@ -5,8 +5,8 @@
 
 namespace SampleObjects {
 
-constexpr u32 mcServedByPlugin = 0x2000; // the plug-in hands out and takes its bytes inverted
-constexpr u32 mcStages = 0x2001;         // the plug-in appends the number of each stage as a decimal digit
+constexpr u32 cServedByPlugin = 0x2000; // the plug-in hands out and takes its bytes inverted
+constexpr u32 cStages = 0x2001;         // the plug-in appends the number of each stage as a decimal digit
 
 // What the other process writes into an element.
 constexpr u8 pattern(u32 objectId, u32 dimIndex, u32 arraySubIndex, u32 byte)

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 servedIds[] = { SampleObjects::mcServedByPlugin, ICOdictPlugin::mcEndOfList };
+constexpr u32 cServedIds[] = { SampleObjects::cServedByPlugin, ICOdictPlugin::mcEndOfList };
 
 class CInvertingPlugin : public ICOdictPlugin
 {
@@ -17,9 +17,9 @@ public:
     {
         bool ok = true;
         QString errorText;
-        const u32 stages = odict->readObjectValueU32(odictNo, SampleObjects::mcStages, 0, 0, ok, errorText);
+        const u32 stages = odict->readObjectValueU32(odictNo, SampleObjects::cStages, 0, 0, ok, errorText);
         if (ok)
-            writeRawObjectValueU32(odictNo, SampleObjects::mcStages, 0, 0, stages * 10 + stage, ok, errorText, odict);
+            writeRawObjectValueU32(odictNo, SampleObjects::cStages, 0, 0, stages * 10 + stage, ok, errorText, odict);
     }
 
     void objectIdLists(u32 odictNo, const u32*& readIds, const u32*& writeIds) override
@@ -27,7 +27,7 @@ public:
         // Whoever could already use the dictionary would reach the object past the plug-in.
         const std::unique_ptr<ICTargetOdict> otherUser(ICTargetOdict::create(1, nullptr));
         const bool isInTime = otherUser->firstObjId(odictNo) == static_cast<u32>(NTargetOdict::SHM_ODICT_ERR_INIT);
-        readIds = isInTime && odictNo == 0 ? servedIds : mEmptyIdList;
+        readIds = isInTime && odictNo == 0 ? cServedIds : mEmptyIdList;
         writeIds = readIds;
     }
 

@@ -14,12 +14,12 @@
 
 namespace {
 
-constexpr u32 noObject = 0xFFFFFFFF;
+constexpr u32 cNoObject = 0xFFFFFFFF;
 
 int writePattern()
 {
     int elements = 0;
-    for (u32 id = shmOdict_getFirstObjectId(0); id != noObject; id = shmOdict_getNextObjectId(0, id)) {
+    for (u32 id = shmOdict_getFirstObjectId(0); id != cNoObject; id = shmOdict_getNextObjectId(0, id)) {
         const NObjectData::SObjectData* object = nullptr;
         if (shmOdict_getObject(0, id, &object) != 0)
             return -1;

@@ -119,10 +119,10 @@ ICCompensationFile::ECompensationError CCompensationFileImpl::loadFromBuffer(con
 
 ICCompensationFile::ECompensationError CCompensationFileImpl::readTable(EOpenResult opened)
 {
-    constexpr ECompensationError errorByOpenResult[] = { eCompOk, eCompMissingElement, eCompOpenError, eCompRootError,
-                                                         eCompVersionError };
+    constexpr ECompensationError cErrorByOpenResult[] = { eCompOk, eCompMissingElement, eCompOpenError, eCompRootError,
+                                                          eCompVersionError };
     if (opened != eOpened)
-        return errorByOpenResult[opened];
+        return cErrorByOpenResult[opened];
     mMetaData = CXmlAbstractZor7File::metaData();
 
     const QDomElement range = requiredElement(TAG_COMPENSATION_HEADER);

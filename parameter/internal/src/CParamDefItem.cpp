@@ -10,7 +10,7 @@ using namespace NParamDef;
 class CParamDefItemData : public QSharedData
 {
 public:
-    u32 mId = NO_ID;
+    u32 mId = cNoId;
     QString mName;
     EParamType mType = E_TYPE_UNDEF;
     u32 mUnitId = 0;
@@ -25,7 +25,7 @@ public:
     QList<SNamedI64Value> mRadios;
     SCheckValues mCheckVals;
     QList<SBitValue> mBits;
-    u32 mVisibleId = NO_ID;
+    u32 mVisibleId = cNoId;
     QList<qint64> mVisibleVals;
 };
 
@@ -67,8 +67,8 @@ EParamType CParamDefItem::typeFromString(QString text)
 NTypes::ETypes CParamDefItem::baseType(EParamType type)
 {
     using namespace NTypes;
-    constexpr ETypes baseTypes[] = { eNone, eU8, eU16, eU32, eU64, eI8, eI16, eI32, eI64, eF64 };
-    return type >= E_TYPE_UNDEF && type <= E_TYPE_F64 ? baseTypes[type] : eNone;
+    constexpr ETypes cBaseTypes[] = { eNone, eU8, eU16, eU32, eU64, eI8, eI16, eI32, eI64, eF64 };
+    return type >= E_TYPE_UNDEF && type <= E_TYPE_F64 ? cBaseTypes[type] : eNone;
 }
 
 // Copying and changing

@@ -3,7 +3,7 @@
 std::unique_ptr<CParamTreeNodeImpl> CParamTreeNodeImpl::createRoot(u8 subDevId)
 {
     return std::make_unique<CParamTreeNodeImpl>(
-        CParamNodeData { QStringLiteral("rootGroup"), NParamDef::NO_ID, subDevId, {} });
+        CParamNodeData { QStringLiteral("rootGroup"), NParamDef::cNoId, subDevId, {} });
 }
 
 ICParamTreeNode* CParamTreeNodeImpl::childPtr(const QString& name) const

@@ -9,11 +9,11 @@ struct CParamNodeData {
     static constexpr QLatin1String mStandardConstructedStr { "[standard constructed]" };
 
     bool isValid() const { return mName != mStandardConstructedStr; }
-    bool isGroup() const { return isValid() && mId == NParamDef::NO_ID; }
-    bool isParam() const { return isValid() && mId != NParamDef::NO_ID; }
+    bool isGroup() const { return isValid() && mId == NParamDef::cNoId; }
+    bool isParam() const { return isValid() && mId != NParamDef::cNoId; }
 
     QString mName = mStandardConstructedStr;
-    u32 mId = NParamDef::NO_ID;
+    u32 mId = NParamDef::cNoId;
     u8 mSubDevId = NTypes::U8_MAX;
     QVariantHash mProperties;
 };

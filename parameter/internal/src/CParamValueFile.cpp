@@ -169,7 +169,7 @@ EParamFileResult CParamValueFile::readGroup(const QDomElement& group, CParamTree
     QString name;
     if (CDomDoc::fail(CDomDoc::existingSubElementAsString(TAG_NAME, group, name, mErrorMsg)))
         return eNoGroupName;
-    return readChildren(group, *parent.appendNew(name, NO_ID), values);
+    return readChildren(group, *parent.appendNew(name, cNoId), values);
 }
 
 EParamFileResult CParamValueFile::readParameter(const QDomElement& param, CParamTreeNodeImpl& parent, TValues& values)
@@ -189,7 +189,7 @@ EParamFileResult CParamValueFile::readParameter(const QDomElement& param, CParam
         return named(eNoValue);
     if (values.contains(name))
         return named(fail(eRepeatedParamName, tr("A parameter with this name alrady exists !")));
-    parent.appendNew(name, id == NO_ID ? 0 : id); // with NO_ID it would be a group, and be saved without its value
+    parent.appendNew(name, id == cNoId ? 0 : id); // with cNoId it would be a group, and be saved without its value
     values.insert(name, value);
     return eLoaded;
 }

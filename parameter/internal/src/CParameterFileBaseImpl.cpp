@@ -12,9 +12,9 @@ CParameterFileBaseImpl::CParameterFileBaseImpl(Nz7eGlobal::EParamFileType type, 
     : mFileType(type), mLogfile(log), mErrorHandler(std::make_unique<CParameterFileErrorHandler>(nullptr))
 {
     if (!log) {
-        constexpr unsigned traceAll = 0xFFFFFFFF;
+        constexpr unsigned cTraceAll = 0xFFFFFFFF;
         const QString fileName = CStr::createLogFileName(QStringLiteral("ICParameterFile"), false);
-        mOwnLogfile.reset(ICLogfile::createLogfile(ICLogfile::E_FileLog, fileName, traceAll));
+        mOwnLogfile.reset(ICLogfile::createLogfile(ICLogfile::E_FileLog, fileName, cTraceAll));
         mLogfile = mOwnLogfile.get();
     }
 }
@@ -283,11 +283,11 @@ void CParameterFileBaseImpl::reportUnknownId(u32 id, const char* translationCont
 bool CParameterFileBaseImpl::isReferenced(const QString& name) const
 {
     const u32 id = idByName(name);
-    return id != NO_ID && isReferenced(id);
+    return id != cNoId && isReferenced(id);
 }
 
 QList<u32> CParameterFileBaseImpl::referencedBy(const QString& name) const
 {
     const u32 id = idByName(name);
-    return id == NO_ID ? QList<u32>() : referencedBy(id);
+    return id == cNoId ? QList<u32>() : referencedBy(id);
 }

@@ -195,7 +195,7 @@ template<typename Number>
 bool CSimpleParamReaderImpl::getNumber(u8 subDevId, const QString& name, const QString& group, Number& val,
                                        Number defVal, QString& errMsg, u32 id, CParamDefItem** def)
 {
-    constexpr bool isInteger = std::is_integral_v<Number>;
+    constexpr bool cIsInteger = std::is_integral_v<Number>;
     const EParamType type = CParamDefItem::type(defVal);
     CParamVal value;
     CParamDefItem* definition = nullptr;
@@ -204,7 +204,7 @@ bool CSimpleParamReaderImpl::getNumber(u8 subDevId, const QString& name, const Q
         *def = definition;
     if (!found)
         return false;
-    if (isInteger && mayCreate())
+    if (cIsInteger && mayCreate())
         fillEmptyLimits(*definition, std::numeric_limits<Number>::min(), std::numeric_limits<Number>::max());
     if (value.value(val))
         return true;
@@ -213,7 +213,7 @@ bool CSimpleParamReaderImpl::getNumber(u8 subDevId, const QString& name, const Q
     if (mayWrite())
         mParamFile->setParamValue(name, defVal, subDevId);
     const QString message = noNumberText(name, subDevId, value, type) + fill(tr(" Default Value %1 is taken."), defVal);
-    const QLatin1String prefix(isInteger ? "CBaseParamReader::getSignedParam() " : "CBaseParamReader::getParam(f64) ");
+    const QLatin1String prefix(cIsInteger ? "CBaseParamReader::getSignedParam() " : "CBaseParamReader::getParam(f64) ");
     logText(mLogfile, eTraceDebug, prefix + message);
     errMsg += message + QLatin1Char('\n');
     return mayWrite();

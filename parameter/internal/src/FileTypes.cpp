@@ -27,8 +27,8 @@ constexpr struct {
 
 EParamFileType typeOfFirstLines(QTextStream&& stream)
 {
-    constexpr int linesToLookAt = 3;
-    for (int i = 0; i < linesToLookAt; ++i) {
+    constexpr int cLinesToLookAt = 3;
+    for (int i = 0; i < cLinesToLookAt; ++i) {
         const QString line = stream.readLine();
         if (line.startsWith(QLatin1String("<Zor7")) || line.startsWith(QLatin1String("<C_")))
             return CParameterFileHelper::fileTypeFromStr(line);

@@ -68,7 +68,7 @@ ICParamTreeNode* CParameterFileBaseImpl::addGroup(ICParamTreeNode* parent, const
     ICParamTreeNode* child = parent->childPtr(name);
     if (!child) {
         setHwIdChanged(mHardwareId);
-        return implementation(parent).appendNew(name, NO_ID);
+        return implementation(parent).appendNew(name, cNoId);
     }
     if (child->isGroup())
         return child;
@@ -90,7 +90,7 @@ ICParamTreeNode* CParameterFileBaseImpl::addParameter(ICParamTreeNode* parent, c
         return refuseNode(fill(tr("addParameter(\"%1\") failed because the given parent is NULL!"), name));
     const u8 subDevId = parent->subDevId();
     const u32 id = idByName(name);
-    if (id == NO_ID)
+    if (id == cNoId)
         return refuseNode(fill(tr("SubDevice %1 : Adding parameter \"%2\" failed because the parameter definition is "
                                   "missing!"),
                                subDevId, name));

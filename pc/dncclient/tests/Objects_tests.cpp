@@ -15,14 +15,14 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr u16 port = objectServerPort;
-constexpr u32 large = 0x4000; // three datagrams
-constexpr char largeName[] = "[4000]Large";
+constexpr u16 cPort = cObjectServerPort;
+constexpr u32 cLarge = 0x4000; // three datagrams
+constexpr char cLargeName[] = "[4000]Large";
 using Large = std::array<char, 3000>;
-constexpr int largeOffset = 1000;
-constexpr u32 firstSlice = 0x5000; // objects that show different parts of the large one
-constexpr int sliceCount = 75;
-constexpr int sliceSize = 40;
+constexpr int cLargeOffset = 1000;
+constexpr u32 cFirstSlice = 0x5000; // objects that show different parts of the large one
+constexpr int cSliceCount = 75;
+constexpr int cSliceSize = 40;
 
 class Objects : public SmallMachine, public PcProgram
 {
@@ -32,11 +32,11 @@ protected:
         requireChecksums(true);
         Large bytes;
         std::copy(content.begin(), content.end(), bytes.begin());
-        poke(largeOffset, bytes);
+        poke(cLargeOffset, bytes);
         mServer.emplace(QStringList(QStringLiteral("-f=") + mcDictionary));
     }
 
-    QByteArray largeInMemory() const { return { peek<Large>(largeOffset).data(), sizeof(Large) }; }
+    QByteArray largeInMemory() const { return { peek<Large>(cLargeOffset).data(), sizeof(Large) }; }
 
     const QByteArray content = randomBytes(sizeof(Large), 1);
     std::unique_ptr<ICDncClient> client = dncClient();
@@ -44,10 +44,10 @@ protected:
 private:
     static QByteArray moreObjects()
     {
-        QByteArray objects = object("4000", "Large", largeOffset, "UNIT_U8", sizeof(Large));
-        for (int i = 0; i < sliceCount; i++)
-            objects += object(QByteArray::number(firstSlice + u32(i), 16), "Slice", largeOffset + i * sliceSize,
-                              "UNIT_U8", sliceSize);
+        QByteArray objects = object("4000", "Large", cLargeOffset, "UNIT_U8", sizeof(Large));
+        for (int i = 0; i < cSliceCount; i++)
+            objects += object(QByteArray::number(cFirstSlice + u32(i), 16), "Slice", cLargeOffset + i * cSliceSize,
+                              "UNIT_U8", cSliceSize);
         return objects;
     }
 
@@ -62,7 +62,7 @@ public:
 
     BadNetwork()
     {
-        mSocket.bind(localhost, mcPort);
+        mSocket.bind(cLocalhost, mcPort);
         mSocket.moveToThread(this);
         connect(&mSocket, &QUdpSocket::readyRead, &mSocket, [this] {
             while (mSocket.hasPendingDatagrams())
@@ -82,7 +82,7 @@ private:
     void relay(const QNetworkDatagram& datagram)
     {
         QByteArray bytes = datagram.data();
-        const bool isCommand = datagram.senderPort() != port;
+        const bool isCommand = datagram.senderPort() != cPort;
         if (isCommand) {
             // The answer has to come here. The checksum is a sum of bytes.
             mClientPort = u16(datagram.senderPort());
@@ -92,7 +92,7 @@ private:
         }
         const auto pass = [=] {
             if (mSocket.isValid())
-                mSocket.writeDatagram(bytes, localhost, isCommand ? port : mClientPort);
+                mSocket.writeDatagram(bytes, cLocalhost, isCommand ? cPort : mClientPort);
         };
         const auto fate = mRandom() % 100;
         if (fate >= 4)
@@ -120,21 +120,22 @@ TEST_F(Objects, AreReadWholeOrInPartsByIndexAndByName)
         QByteArray byIndex = "old";
         QByteArray byName = "old";
         u32 index = 0;
-        EXPECT_EQ(client->getArrayValueByIndex({}, localhost, port, large, subIndex, size, true, patienceMs, byIndex),
+        EXPECT_EQ(
+            client->getArrayValueByIndex({}, cLocalhost, cPort, cLarge, subIndex, size, true, cPatienceMs, byIndex),
+            E_NONE);
+        EXPECT_EQ(client->getArrayValueByName({}, cLocalhost, cPort, cLargeName, subIndex, size, true, cPatienceMs,
+                                              byName, index),
                   E_NONE);
-        EXPECT_EQ(client->getArrayValueByName({}, localhost, port, largeName, subIndex, size, true, patienceMs, byName,
-                                              index),
-                  E_NONE);
-        EXPECT_TRUE(byIndex == expected && byName == expected && index == large);
+        EXPECT_TRUE(byIndex == expected && byName == expected && index == cLarge);
 
-        client->getArrayValueByIndex({}, localhost, port, large, subIndex, size, &receiver, Receiver::mcValue, true,
-                                     patienceMs);
+        client->getArrayValueByIndex({}, cLocalhost, cPort, cLarge, subIndex, size, &receiver, Receiver::mcValue, true,
+                                     cPatienceMs);
         EXPECT_EQ(receiver.next(), E_NONE);
-        EXPECT_TRUE(receiver.value == expected && receiver.index == large);
-        client->getArrayValueByName({}, localhost, port, largeName, subIndex, size, &receiver, Receiver::mcValue, true,
-                                    patienceMs);
+        EXPECT_TRUE(receiver.value == expected && receiver.index == cLarge);
+        client->getArrayValueByName({}, cLocalhost, cPort, cLargeName, subIndex, size, &receiver, Receiver::mcValue,
+                                    true, cPatienceMs);
         EXPECT_EQ(receiver.next(), E_NONE);
-        EXPECT_TRUE(receiver.value == expected && receiver.index == large);
+        EXPECT_TRUE(receiver.value == expected && receiver.index == cLarge);
     }
     EXPECT_THAT(
         log.text(),
@@ -145,36 +146,37 @@ TEST_F(Objects, AreReadWholeOrInPartsByIndexAndByName)
 
 TEST_F(Objects, AreWrittenInSeveralDatagramsByIndexAndByName)
 {
-    constexpr int from = 5;
+    constexpr int cFrom = 5;
     QByteArray data;
     u32 index = 0;
     const std::function<int()> writes[] = {
-        [&] { return client->setArrayValueByIndex({}, localhost, port, large, from, data, true, patienceMs); },
+        [&] { return client->setArrayValueByIndex({}, cLocalhost, cPort, cLarge, cFrom, data, true, cPatienceMs); },
         [&] {
-            return client->setArrayValueByName({}, localhost, port, largeName, from, data, true, patienceMs, index);
+            return client->setArrayValueByName({}, cLocalhost, cPort, cLargeName, cFrom, data, true, cPatienceMs,
+                                               index);
         },
         [&] {
-            return client->setArrayValueByIndexRaw({}, localhost, port, large, from, data.constData(), data.size(),
-                                                   true, patienceMs);
+            return client->setArrayValueByIndexRaw({}, cLocalhost, cPort, cLarge, cFrom, data.constData(), data.size(),
+                                                   true, cPatienceMs);
         },
         [&] {
-            client->setArrayValueByIndex({}, localhost, port, large, from, data, &receiver, Receiver::mcStatus, true,
-                                         patienceMs);
+            client->setArrayValueByIndex({}, cLocalhost, cPort, cLarge, cFrom, data, &receiver, Receiver::mcStatus,
+                                         true, cPatienceMs);
             return receiver.next();
         },
         [&] {
-            client->setArrayValueByName({}, localhost, port, largeName, from, data, &receiver, Receiver::mcStatus, true,
-                                        patienceMs);
+            client->setArrayValueByName({}, cLocalhost, cPort, cLargeName, cFrom, data, &receiver, Receiver::mcStatus,
+                                        true, cPatienceMs);
             return receiver.next();
         },
     };
     for (unsigned i = 0; i < std::size(writes); i++) {
         data = randomBytes(2900, 2 + i);
         EXPECT_EQ(writes[i](), E_NONE) << i;
-        EXPECT_TRUE(largeInMemory() == QByteArray(content).replace(from, data.size(), data)) << i;
+        EXPECT_TRUE(largeInMemory() == QByteArray(content).replace(cFrom, data.size(), data)) << i;
     }
-    EXPECT_EQ(index, large);
-    EXPECT_EQ(receiver.index, large);
+    EXPECT_EQ(index, cLarge);
+    EXPECT_EQ(receiver.index, cLarge);
 }
 
 TEST_F(Objects, AreWrittenAndReadInOneExchangeOrNotAtAll)
@@ -185,28 +187,28 @@ TEST_F(Objects, AreWrittenAndReadInOneExchangeOrNotAtAll)
         EZor7Error wStatus;
         EZor7Error rStatus;
     } cases[] = {
-        { large, 1281, E_SERVER_CMD_SIZE, E_SERVER_CMD_SIZE },
+        { cLarge, 1281, E_SERVER_CMD_SIZE, E_SERVER_CMD_SIZE },
         { 0x0B01, 2, E_SERVER_ACCESS_DENIED, E_NONE },
-        { large, 1280, E_NONE, E_NONE },
+        { cLarge, 1280, E_NONE, E_NONE },
     };
-    constexpr u32 lastSlice = firstSlice + sliceCount - 1;
+    constexpr u32 cLastSlice = cFirstSlice + cSliceCount - 1;
     for (const auto& exchange : cases) {
         SCOPED_TRACE(exchange.size);
         const QByteArray data(exchange.size, 'w');
-        const QByteArray answer = exchange.rStatus == E_NONE ? content.right(sliceSize) : QByteArray();
+        const QByteArray answer = exchange.rStatus == E_NONE ? content.right(cSliceSize) : QByteArray();
 
         std::array<char, 16> buffer = {};
         EZor7Error wStatus, rStatus;
         int copied = -1;
-        EXPECT_EQ(client->setAndGetArrayValuesByIndexRaw({}, localhost, port, exchange.written, 0, data.constData(),
-                                                         data.size(), lastSlice, 0, sliceSize, buffer.data(),
-                                                         buffer.size(), true, patienceMs, wStatus, rStatus, copied),
+        EXPECT_EQ(client->setAndGetArrayValuesByIndexRaw({}, cLocalhost, cPort, exchange.written, 0, data.constData(),
+                                                         data.size(), cLastSlice, 0, cSliceSize, buffer.data(),
+                                                         buffer.size(), true, cPatienceMs, wStatus, rStatus, copied),
                   exchange.wStatus);
         EXPECT_EQ(std::tie(wStatus, rStatus), std::tie(exchange.wStatus, exchange.rStatus));
         EXPECT_EQ(QByteArray(buffer.data(), copied), answer.left(buffer.size()));
 
-        client->setAndGetArrayValuesByIndex({}, localhost, port, exchange.written, 0, data, lastSlice, 0, sliceSize,
-                                            &receiver, Receiver::mcWriteRead, true, patienceMs);
+        client->setAndGetArrayValuesByIndex({}, cLocalhost, cPort, exchange.written, 0, data, cLastSlice, 0, cSliceSize,
+                                            &receiver, Receiver::mcWriteRead, true, cPatienceMs);
         EXPECT_EQ(receiver.next(), exchange.wStatus);
         EXPECT_EQ(std::tie(receiver.wStatus, receiver.rStatus, receiver.value), std::tie(wStatus, rStatus, answer));
         EXPECT_TRUE(largeInMemory().startsWith(wStatus == E_NONE ? data : content));
@@ -218,16 +220,16 @@ TEST_F(Objects, ThatTheServerRefusesGiveItsStatus)
     std::array<char, 4> buffer = {};
     int copied = -1;
     const auto read = [&](const CSubDeviceAddress& address, u32 index) {
-        return client->getArrayValueByIndexRaw(address, localhost, port, index, 0, 0, buffer.data(), buffer.size(),
-                                               true, patienceMs, copied);
+        return client->getArrayValueByIndexRaw(address, cLocalhost, cPort, index, 0, 0, buffer.data(), buffer.size(),
+                                               true, cPatienceMs, copied);
     };
-    EXPECT_EQ(read({ 4711, 0 }, large), E_NONE);
+    EXPECT_EQ(read({ 4711, 0 }, cLarge), E_NONE);
     EXPECT_EQ(QByteArray(buffer.data(), copied), content.left(4));
     EXPECT_EQ(read({}, 0x7777), E_SERVER_OBJ_NOT_FOUND);
     EXPECT_EQ(copied, 0);
-    EXPECT_EQ(read({ 4712, 0 }, large), E_SERVER_SERIAL_ERROR);
-    EXPECT_NE(read({ 0, 9 }, large), E_NONE);
-    EXPECT_EQ(client->setArrayValueByIndex({}, localhost, port, 0x0B01, 0, "ab", true, patienceMs),
+    EXPECT_EQ(read({ 4712, 0 }, cLarge), E_SERVER_SERIAL_ERROR);
+    EXPECT_NE(read({ 0, 9 }, cLarge), E_NONE);
+    EXPECT_EQ(client->setArrayValueByIndex({}, cLocalhost, cPort, 0x0B01, 0, "ab", true, cPatienceMs),
               E_SERVER_ACCESS_DENIED);
 }
 
@@ -238,13 +240,13 @@ TEST_F(Objects, ServerAnswersAPingAlsoToAReceiverInAnotherThread)
     receiver.moveToThread(&other);
 
     ICDncClient::CPingResult blocking;
-    EXPECT_EQ(client->ping(localhost, port, 0, blocking, patienceMs), E_NONE);
+    EXPECT_EQ(client->ping(cLocalhost, cPort, 0, blocking, cPatienceMs), E_NONE);
     QList<ICDncClient::CPingResult> results = { blocking };
-    client->ping(localhost, port, 0, &receiver, Receiver::mcPing, patienceMs);
+    client->ping(cLocalhost, cPort, 0, &receiver, Receiver::mcPing, cPatienceMs);
     EXPECT_EQ(receiver.next(), E_NONE);
     results += receiver.pings;
     soon([&] { // a busy machine may miss the window
-        client->pingBroadcast(QHostAddress("127.255.255.255"), port, &receiver, Receiver::mcPings, 100);
+        client->pingBroadcast(QHostAddress("127.255.255.255"), cPort, &receiver, Receiver::mcPings, 100);
         return receiver.next() != E_NONE || !receiver.pings.isEmpty();
     });
     results += receiver.pings;
@@ -254,7 +256,7 @@ TEST_F(Objects, ServerAnswersAPingAlsoToAReceiverInAnotherThread)
     EXPECT_EQ(results.size(), 3);
     for (const ICDncClient::CPingResult& result : results) {
         EXPECT_EQ(result.host.toString(), "127.0.0.1");
-        EXPECT_EQ(result.port, port);
+        EXPECT_EQ(result.port, cPort);
         EXPECT_EQ(result.serverType, E_TYPE_OBJECT_SERVER);
         EXPECT_EQ(result.idString, "Mill");
         EXPECT_EQ(result.deviceInfos.value(0).mSerialNo, 4711u);
@@ -263,30 +265,31 @@ TEST_F(Objects, ServerAnswersAPingAlsoToAReceiverInAnotherThread)
 
 TEST_F(Objects, NeverGetMixedUpOnABadNetwork)
 {
-    constexpr int rounds = 100;
-    constexpr int readsOfEachKind = 50;
+    constexpr int cRounds = 100;
+    constexpr int cReadsOfEachKind = 50;
     log->setNewMode(0);
     const BadNetwork network;
     client = dncClient(5, 20);
 
     int successes = 0;
     int wrong = 0;
-    const auto indexOf = [](int call) { return call % 100 == 0 ? large : firstSlice + u32(call % sliceCount); };
+    const auto indexOf = [](int call) { return call % 100 == 0 ? cLarge : cFirstSlice + u32(call % cSliceCount); };
     const auto check = [&](int call, EZor7Error status, const QByteArray& value) {
         successes += status == E_NONE;
-        wrong += status == E_NONE
-                 && value != (indexOf(call) == large ? content : content.mid(call % sliceCount * sliceSize, sliceSize));
+        wrong +=
+            status == E_NONE
+            && value != (indexOf(call) == cLarge ? content : content.mid(call % cSliceCount * cSliceSize, cSliceSize));
     };
 
     std::deque<Receiver> receivers;
-    for (int round = 0; round < rounds; round++) {
-        for (int i = 0; i < readsOfEachKind; i++) {
+    for (int round = 0; round < cRounds; round++) {
+        for (int i = 0; i < cReadsOfEachKind; i++) {
             const int call = int(receivers.size());
-            client->getArrayValueByIndex({}, localhost, network.mcPort, indexOf(call), 0, 0, &receivers.emplace_back(),
-                                         Receiver::mcValue, true, patienceMs);
+            client->getArrayValueByIndex({}, cLocalhost, network.mcPort, indexOf(call), 0, 0, &receivers.emplace_back(),
+                                         Receiver::mcValue, true, cPatienceMs);
             QByteArray value;
             const EZor7Error status =
-                client->getArrayValueByIndex({}, localhost, network.mcPort, indexOf(call + 1), 0, 0, true, 200, value);
+                client->getArrayValueByIndex({}, cLocalhost, network.mcPort, indexOf(call + 1), 0, 0, true, 200, value);
             check(call + 1, status, value);
         }
         QCoreApplication::processEvents();
@@ -296,7 +299,7 @@ TEST_F(Objects, NeverGetMixedUpOnABadNetwork)
         check(int(call), receivers[call].status, receivers[call].value);
     }
     EXPECT_EQ(wrong, 0);
-    EXPECT_GT(successes, rounds * readsOfEachKind);
+    EXPECT_GT(successes, cRounds * cReadsOfEachKind);
     EXPECT_TRUE(std::all_of(receivers.begin(), receivers.end(), [](const Receiver& r) { return r.outcomes == 1; }));
     EXPECT_THAT(log.text(), HasSubstr("this order is not in the order buffer")) << "nothing came late or twice";
 }

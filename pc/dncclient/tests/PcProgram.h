@@ -9,8 +9,8 @@
 #include <memory>
 #include <random>
 
-inline const QHostAddress localhost(QHostAddress::LocalHost);
-constexpr int patienceMs = 30000; // where time isn't what is tested
+inline const QHostAddress cLocalhost(QHostAddress::LocalHost);
+constexpr int cPatienceMs = 30000; // where time isn't what is tested
 
 inline QByteArray randomBytes(int size, unsigned seed)
 {
@@ -24,7 +24,7 @@ class PcProgram
 {
 public:
     // A client that waits so long for an acknowledgement, and repeats so often.
-    std::unique_ptr<ICDncClient> dncClient(int acknTimeoutMs = patienceMs, int repeats = 2)
+    std::unique_ptr<ICDncClient> dncClient(int acknTimeoutMs = cPatienceMs, int repeats = 2)
     {
         writeFile(CPath::configPath(false) + "dncClient.xml",
                   "<C_SETTINGS_FORMAT Version='1.0'><Repeats><MaxCmdRepeat>" + QByteArray::number(repeats)

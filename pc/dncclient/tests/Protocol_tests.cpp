@@ -16,12 +16,12 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr u16 port = objectServerPort;
+constexpr u16 cPort = cObjectServerPort;
 
 class PlayedServer
 {
 public:
-    explicit PlayedServer(const char* host = "127.0.0.1", u16 ownPort = port)
+    explicit PlayedServer(const char* host = "127.0.0.1", u16 ownPort = cPort)
     {
         mSocket.bind(QHostAddress(host), ownPort);
     }
@@ -49,7 +49,7 @@ public:
         answer.setOkCnt(command.okCnt());
         answer.setShortCycle(shortCycle);
         answer.setCheckSum(u8(answer.calcCheckSum() + checksumError));
-        mSocket.writeDatagram(answer.toLittleEndianBuffer(), localhost, command.returnPort());
+        mSocket.writeDatagram(answer.toLittleEndianBuffer(), cLocalhost, command.returnPort());
     }
 
     int checksumError = 0;
@@ -69,15 +69,15 @@ CZor7DncRespReadObjValByIndex part(const QByteArray& data, u32 nextSubIndex = 0)
 class Protocol : public testing::Test, public PcProgram
 {
 protected:
-    void startRead(int timeoutMs = patienceMs, QObject* target = nullptr)
+    void startRead(int timeoutMs = cPatienceMs, QObject* target = nullptr)
     {
-        client->getArrayValueByIndex({}, localhost, port, 1, 0, 0, target ? target : &receiver, Receiver::mcValue, true,
-                                     timeoutMs);
+        client->getArrayValueByIndex({}, cLocalhost, cPort, 1, 0, 0, target ? target : &receiver, Receiver::mcValue,
+                                     true, timeoutMs);
     }
 
     EZor7Error read(int timeoutMs, QByteArray& value)
     {
-        return client->getArrayValueByIndex({}, localhost, port, 1, 0, 0, true, timeoutMs, value);
+        return client->getArrayValueByIndex({}, cLocalhost, cPort, 1, 0, 0, true, timeoutMs, value);
     }
 
     PlayedServer server;
@@ -91,7 +91,7 @@ TEST_F(Protocol, RepeatsACommandThatNobodyAcknowledgesAndThenGivesUp)
     client = dncClient(10);
     QByteArray value = "untouched";
     EXPECT_EQ(read(0, value), E_CLIENT_TIMEOUT); // sends nothing
-    EXPECT_EQ(read(patienceMs, value), E_CLIENT_TIMEOUT);
+    EXPECT_EQ(read(cPatienceMs, value), E_CLIENT_TIMEOUT);
     startRead();
     EXPECT_EQ(receiver.next(), E_CLIENT_TIMEOUT);
     EXPECT_THAT(server.received(), testing::ElementsAre(1, 1, 1, 2, 2, 2));
@@ -133,7 +133,7 @@ TEST_F(Protocol, TakesNoAnswerFromAStrangerOrWithAWrongChecksum)
     startRead();
     const auto command = server.receive();
     PlayedServer("127.0.0.2").send(*command, part("another host"));
-    PlayedServer("127.0.0.1", port + 1).send(*command, CUdpAcknMsg(CUdpDatagram::E_MSG_CMD_NACK));
+    PlayedServer("127.0.0.1", cPort + 1).send(*command, CUdpAcknMsg(CUdpDatagram::E_MSG_CMD_NACK));
     server.checksumError = 1;
     server.send(*command, part("damaged"));
     server.checksumError = 0;
@@ -148,7 +148,7 @@ TEST_F(Protocol, DropsTheOutcomeOfABlockingCallThatGaveUp)
     QByteArray value;
     EXPECT_EQ(read(50, value), E_CLIENT_TIMEOUT);
     const auto abandoned = server.receive();
-    auto next = std::async(std::launch::async, [&] { return read(patienceMs, value); });
+    auto next = std::async(std::launch::async, [&] { return read(cPatienceMs, value); });
     const auto awaited = server.receive();
     server.send(*abandoned, part("late"));
     soon([&] { return log.contains("Response is received"); });
@@ -161,7 +161,7 @@ TEST_F(Protocol, DropsTheOutcomeOfABlockingCallThatGaveUp)
 TEST_F(Protocol, DoesNotRepeatAWriteWhoseCallerHasGivenUp)
 {
     client = dncClient(300);
-    EXPECT_EQ(client->setArrayValueByIndexRaw({}, localhost, port, 1, 0, "old", 3, true, 50), E_CLIENT_TIMEOUT);
+    EXPECT_EQ(client->setArrayValueByIndexRaw({}, cLocalhost, cPort, 1, 0, "old", 3, true, 50), E_CLIENT_TIMEOUT);
     EXPECT_TRUE(soon([&] { return log.contains("Response is received"); })) << "the order never ends";
     EXPECT_THAT(server.received(), testing::ElementsAre(1));
 }
@@ -192,7 +192,7 @@ TEST_F(Protocol, EndsAReadThatGoesWrongWithWhatItHas)
 
 TEST_F(Protocol, CollectsAllAnswersToABroadcast)
 {
-    client->pingBroadcast(localhost, port, &receiver, Receiver::mcPings, 2000);
+    client->pingBroadcast(cLocalhost, cPort, &receiver, Receiver::mcPings, 2000);
     const auto command = server.receive();
     server.send(*command, CZor7SrvRespPing());
     server.send(*command, part("no ping"));
@@ -201,13 +201,13 @@ TEST_F(Protocol, CollectsAllAnswersToABroadcast)
     ASSERT_EQ(receiver.pings.size(), 2);
     EXPECT_EQ(receiver.pings[1].host.toString(), "127.0.0.2");
 
-    client->pingBroadcast(QHostAddress("192.0.2.1"), port, &receiver, Receiver::mcPings, patienceMs); // no route
+    client->pingBroadcast(QHostAddress("192.0.2.1"), cPort, &receiver, Receiver::mcPings, cPatienceMs); // no route
     EXPECT_EQ(receiver.next(), E_CLIENT_SEND_ERROR);
 }
 
 TEST_F(Protocol, DeliversNothingOnceTargetOrClientAreGone)
 {
-    startRead(patienceMs, std::make_unique<Receiver>().get());
+    startRead(cPatienceMs, std::make_unique<Receiver>().get());
     server.send(*server.receive(), part("for nobody"));
     EXPECT_TRUE(soon([&] { return log.contains("CallBack Target does not exist anymore !"); }));
 
@@ -239,9 +239,9 @@ TEST_F(Protocol, CountsCommandsRepeatsErrorsAndTimes)
     const NClientUdpHandler::SConfig config;
     NClientOrder::SConfig times;
     const std::unique_ptr<ICClientUdpHandler> handler(ICClientUdpHandler::createUdpHandler(config, times, log.get()));
-    for (const int acknTimeoutMs : { patienceMs, 1 }) {
+    for (const int acknTimeoutMs : { cPatienceMs, 1 }) {
         times.acknTimeoutMs = acknTimeoutMs;
-        handler->execNonBlocking(localhost, port, new CZor7SrvCmdPing, {}, false, false, 0);
+        handler->execNonBlocking(cLocalhost, cPort, new CZor7SrvCmdPing, {}, false, false, 0);
     }
     server.send(*server.receive(), CZor7SrvRespPing());
     EXPECT_TRUE(soon([&] { return log.contains("I will quit") && log.contains("Ping received"); }));

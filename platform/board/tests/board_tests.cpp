@@ -10,7 +10,7 @@
 
 namespace {
 
-const CBoardRegisters registers = CBoardRegisters::simulated().block(1024);
+const CBoardRegisters cRegisters = CBoardRegisters::simulated().block(1024);
 constexpr u32 cControl = 0x00;
 constexpr u32 cSerialLines = 0x2C;
 constexpr u32 cRunning = 0x10;
@@ -42,18 +42,18 @@ struct Chip : Board {
     static std::string send(const std::string& bytes)
     {
         std::string answer;
-        registers.write(cSerialLines, 6);
+        cRegisters.write(cSerialLines, 6);
         for (const char byte : bytes) {
             int in = 0;
             for (int bit = 7; bit >= 0; --bit) {
                 const u32 data = (byte >> bit & 1) != 0 ? 4 : 0;
-                registers.write(cSerialLines, data);
-                in = in << 1 | (registers.read(cSerialLines) >> 3 & 1);
-                registers.write(cSerialLines, data | 2);
+                cRegisters.write(cSerialLines, data);
+                in = in << 1 | (cRegisters.read(cSerialLines) >> 3 & 1);
+                cRegisters.write(cSerialLines, data | 2);
             }
             answer += static_cast<char>(in);
         }
-        registers.write(cSerialLines, 7);
+        cRegisters.write(cSerialLines, 7);
         return answer;
     }
     static void waitUntilWritten() { rt_task_sleep(10'000'000); }
@@ -72,12 +72,12 @@ std::string readI2c(int busAddress, u8 position, int length)
 
 TEST_F(BoardInterrupt, ComesOnlyWhenEnabledAndAfterTheLastWasAcknowledged)
 {
-    registers.write(cControl, cRunning);
+    cRegisters.write(cControl, cRunning);
     EXPECT_EQ(interruptsWithin(10 * cBeat), 0);
-    registers.write(cControl, cRunningWithInterrupt);
+    cRegisters.write(cControl, cRunningWithInterrupt);
     EXPECT_EQ(interruptsWithin(cBeat), 1);
     EXPECT_EQ(interruptsWithin(10 * cBeat), 0);
-    EXPECT_EQ(registers.read(cControl), 0xFFFFFFu);
+    EXPECT_EQ(cRegisters.read(cControl), 0xFFFFFFu);
     EXPECT_EQ(interruptsWithin(cBeat), 1);
 }
 
@@ -89,7 +89,7 @@ TEST_F(Board, ShowsItsInputsInTheImageOfTheDriveBusWhileItRuns)
     rt_task_sleep(2 * cBeat);
     EXPECT_EQ(image[1], 0u);
 
-    registers.write(cControl, cRunning);
+    cRegisters.write(cControl, cRunning);
     rt_task_sleep(2 * cBeat);
     EXPECT_EQ(image[1] & 0xFF, 7u);
     EXPECT_EQ(image[9] & 1, 1u);
@@ -100,7 +100,7 @@ TEST_F(Board, ShowsItsInputsInTheImageOfTheDriveBusWhileItRuns)
     EXPECT_EQ(image[1] & 0xFF, 7u);
     EXPECT_EQ(image[4], 0x80000000u);
 
-    registers.write(cControl, 0);
+    cRegisters.write(cControl, 0);
     std::memset(image, 0, 44);
     rt_task_sleep(2 * cBeat);
     EXPECT_EQ(image[1], 0u) << "a stopped board must leave the images alone";

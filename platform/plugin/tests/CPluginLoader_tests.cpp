@@ -15,8 +15,8 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-const fs::path built = TEST_PLUGIN_DIR;
-const fs::path directory = "/tmp/plugins";
+const fs::path cBuilt = TEST_PLUGIN_DIR;
+const fs::path cDirectory = "/tmp/plugins";
 
 class Plugins : public CPluginLoader
 {
@@ -60,13 +60,13 @@ private:
 
 void install(const char* plugin, const char* name)
 {
-    fs::create_directories(directory);
-    fs::copy_file(built / plugin, directory / name, fs::copy_options::overwrite_existing);
+    fs::create_directories(cDirectory);
+    fs::copy_file(cBuilt / plugin, cDirectory / name, fs::copy_options::overwrite_existing);
 }
 
 bool isLoaded(const char* name)
 {
-    void* handle = dlopen((directory / name).c_str(), RTLD_NOW | RTLD_NOLOAD);
+    void* handle = dlopen((cDirectory / name).c_str(), RTLD_NOW | RTLD_NOLOAD);
     return handle && dlclose(handle) == 0;
 }
 
@@ -80,10 +80,10 @@ TEST(PluginLoader, OffersTheMatchingPluginsInTheOrderOfTheirFileNames)
     install("fittingPlugin.so", "a.so.old");
     install("outdatedPlugin.so", "b.so");
     install("foreignPlugin.so", "d.so");
-    fs::create_directory(directory / "e.so");
+    fs::create_directory(cDirectory / "e.so");
     {
         Plugins plugins(64);
-        plugins.init(directory.c_str());
+        plugins.init(cDirectory.c_str());
         EXPECT_EQ(plugins.names(), (Names { "B.so", "a.so", "c.so" }));
         EXPECT_TRUE(isLoaded("a.so"));
         EXPECT_FALSE(isLoaded("b.so"));
@@ -96,7 +96,7 @@ TEST(PluginLoader, DeletesAndClosesAPluginThatIsRefused)
 {
     install("fittingPlugin.so", "a.so");
     Plugins plugins(0);
-    plugins.init(directory.c_str());
+    plugins.init(cDirectory.c_str());
     EXPECT_TRUE(std::getenv("TEST_PLUGIN_DELETED"));
     EXPECT_FALSE(isLoaded("a.so"));
 }

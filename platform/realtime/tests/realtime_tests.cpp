@@ -129,13 +129,13 @@ TEST(Semaphore, BroadcastReleasesAllWhoWaitNowAndIsLostOtherwise)
 TEST(Interrupt, StaysMaskedUntilItIsEnabledAgain)
 {
     rt_sim_drive_clock();
-    constexpr int line = 5;
+    constexpr int cLine = 5;
     RtInterrupt interrupt;
-    ASSERT_EQ(rt_intr_create(&interrupt, "board", line, cRT_InterruptNoAutoEnable), 0);
+    ASSERT_EQ(rt_intr_create(&interrupt, "board", cLine, cRT_InterruptNoAutoEnable), 0);
     rt_intr_enable(&interrupt);
-    rt_sim_raise_interrupt(line);
-    rt_sim_raise_interrupt(line);
-    rt_sim_raise_interrupt(line);
+    rt_sim_raise_interrupt(cLine);
+    rt_sim_raise_interrupt(cLine);
+    rt_sim_raise_interrupt(cLine);
     EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), 1);
     EXPECT_EQ(rt_intr_wait(&interrupt, 100 * cMs), cRT_TimedOut);
     rt_intr_enable(&interrupt);
@@ -163,10 +163,10 @@ TEST(DrivenClock, PassesTimeInNoTimeAndInOrder)
         u64 period;
         int priority;
     };
-    static const Beat beats[] = { { 'a', 2 * cMs, 10 }, { 'b', 2 * cMs, 20 }, { 'c', 3 * cMs, 30 } };
-    std::vector<RtTask> tasks(std::size(beats));
+    static const Beat cBeats[] = { { 'a', 2 * cMs, 10 }, { 'b', 2 * cMs, 20 }, { 'c', 3 * cMs, 30 } };
+    std::vector<RtTask> tasks(std::size(cBeats));
     for (size_t i = 0; i < tasks.size(); ++i) {
-        rt_task_create(&tasks[i], std::string(1, beats[i].name).c_str(), 0, beats[i].priority, 0);
+        rt_task_create(&tasks[i], std::string(1, cBeats[i].name).c_str(), 0, cBeats[i].priority, 0);
         rt_task_start(
             &tasks[i],
             [](void* beat) {
@@ -176,7 +176,7 @@ TEST(DrivenClock, PassesTimeInNoTimeAndInOrder)
                     steps += self.name;
                 }
             },
-            const_cast<Beat*>(&beats[i]));
+            const_cast<Beat*>(&cBeats[i]));
     }
     const u64 start = rt_timer_read();
     rt_task_sleep(6 * cMs);

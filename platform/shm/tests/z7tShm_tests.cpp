@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr u32 megabyte = 0x100000;
+constexpr u32 cMegabyte = 0x100000;
 
 pid_t startProcess(const std::function<void()>& work)
 {
@@ -61,7 +61,7 @@ char* end(void* data, u32 size)
 TEST(Areas, CarryDataBetweenProcessesAndOutliveTheirMaker)
 {
     const pid_t maker = startProcess([] {
-        void* data = shmMu_allocBlock(shmMu_initialize("DATA", megabyte, SHM_ALLOC_PERSISTANT), 7, 8);
+        void* data = shmMu_allocBlock(shmMu_initialize("DATA", cMegabyte, SHM_ALLOC_PERSISTANT), 7, 8);
         ASSERT_TRUE(data);
         word(data) = 1;
         waitUntil([&] { return word(data, 1) == 2; });
@@ -87,7 +87,7 @@ TEST(Areas, CarryDataBetweenProcessesAndOutliveTheirMaker)
 TEST(Areas, EndWithAMakerThatDidNotAskForMoreHoweverItEnds)
 {
     const pid_t maker = startProcess([] {
-        shmMu_initialize("BRIEF", megabyte, 0);
+        shmMu_initialize("BRIEF", cMegabyte, 0);
         pause();
     });
     const pid_t user = startProcess([] { waitUntil([] { return shm_getHandleByName("BRIEF"); }); });
@@ -95,7 +95,7 @@ TEST(Areas, EndWithAMakerThatDidNotAskForMoreHoweverItEnds)
     kill(maker, SIGKILL);
     exitStatus(maker);
     EXPECT_FALSE(shm_getHandleByName("BRIEF"));
-    EXPECT_TRUE(shmMu_initialize("BRIEF", megabyte, 0));
+    EXPECT_TRUE(shmMu_initialize("BRIEF", cMegabyte, 0));
 }
 
 TEST(Areas, AreFoundByTheFirstSixCharactersOfTheirNamesAndByTheirIds)
@@ -146,13 +146,13 @@ TEST(Areas, ThatAreRemovedMakeRoomForNewOnesInEveryProcessWhileOldAddressesStayV
 
 TEST(Areas, ThatAreDamagedAreNotFoundAndGiveWayToNewOnes)
 {
-    for (const u32 bytesLeft : { 0u, 0x1000u, megabyte }) {
+    for (const u32 bytesLeft : { 0u, 0x1000u, cMegabyte }) {
         SCOPED_TRACE(bytesLeft);
-        const pid_t maker = startProcess([] { EXPECT_TRUE(shmMu_initialize("CUT", megabyte, 6)); });
+        const pid_t maker = startProcess([] { EXPECT_TRUE(shmMu_initialize("CUT", cMegabyte, 6)); });
         EXPECT_EQ(exitStatus(maker), 0);
         EXPECT_EQ(truncate("/dev/shm/z7t-CUT", bytesLeft), 0);
         EXPECT_FALSE(shm_getHandleByName("CUT"));
-        EXPECT_TRUE(shmMu_initialize("CUT", megabyte, 6));
+        EXPECT_TRUE(shmMu_initialize("CUT", cMegabyte, 6));
         EXPECT_EQ(shm_remove("CUT"), 0);
     }
 }
@@ -189,8 +189,8 @@ TEST(Areas, WithADamagedDirectoryAnswerWithErrorsAndGiveWayToNewOnes)
 TEST(Areas, AreNeitherHeldUpNorSuppliedByStrangers)
 {
     ASSERT_EQ(flock(open("/dev/shm", O_RDONLY), LOCK_EX), 0); // everybody can
-    constexpr const char* file = "/dev/shm/z7t-PLANT";
-    constexpr uid_t stranger = 4711;
+    constexpr const char* cFile = "/dev/shm/z7t-PLANT";
+    constexpr uid_t cStranger = 4711;
     const struct {
         mode_t mode;
         uid_t owner;
@@ -198,13 +198,13 @@ TEST(Areas, AreNeitherHeldUpNorSuppliedByStrangers)
         bool isUsed;
     } files[] = {
         { 0666, geteuid(), getegid(), false },
-        { 0660, stranger, stranger, false },
-        { 0660, stranger, getegid(), true },
+        { 0660, cStranger, cStranger, false },
+        { 0660, cStranger, getegid(), true },
     };
     testing::internal::CaptureStderr();
     for (const auto& planted : files) {
         EXPECT_EQ(exitStatus(startProcess([] { EXPECT_TRUE(shmMu_initialize("PLANT", 1000, 6)); })), 0);
-        if (chmod(file, planted.mode) == 0 && chown(file, planted.owner, planted.group) == 0) { // only root can
+        if (chmod(cFile, planted.mode) == 0 && chown(cFile, planted.owner, planted.group) == 0) { // only root can
             EXPECT_EQ(shm_getHandleByName("PLANT") != nullptr, planted.isUsed);
             EXPECT_EQ(shmMu_initialize("PLANT", 1000, 6) != nullptr, planted.isUsed);
         }
@@ -235,14 +235,14 @@ TEST(Areas, StayReachableWhenProcessesForkWhileAnotherThreadLooksForOne)
 
 TEST(Areas, MadeByManyProcessesAtOnceAreOneAreaWithTheBlocksOfAll)
 {
-    constexpr u32 processes = 8;
-    constexpr u32 blocksOfEach = 200;
+    constexpr u32 cProcesses = 8;
+    constexpr u32 cBlocksOfEach = 200;
     std::vector<pid_t> pids;
-    for (u32 process = 0; process < processes; ++process) {
+    for (u32 process = 0; process < cProcesses; ++process) {
         pids.push_back(startProcess([=] {
-            void* area = shmMu_initialize("SHARED", megabyte, 6);
-            for (u32 i = 0; i < blocksOfEach; ++i) {
-                const u32 id = i * processes + process;
+            void* area = shmMu_initialize("SHARED", cMegabyte, 6);
+            for (u32 i = 0; i < cBlocksOfEach; ++i) {
+                const u32 id = i * cProcesses + process;
                 void* data = shmMu_allocBlock(area, id, 4);
                 ASSERT_TRUE(data);
                 word(data) = id;
@@ -252,8 +252,8 @@ TEST(Areas, MadeByManyProcessesAtOnceAreOneAreaWithTheBlocksOfAll)
     for (pid_t pid : pids)
         EXPECT_EQ(exitStatus(pid), 0);
     void* area = shm_getHandleByName("SHARED");
-    EXPECT_EQ(shmMu_countBlocks(area), static_cast<int>(processes * blocksOfEach));
-    for (u32 id = 0; id < processes * blocksOfEach; ++id) {
+    EXPECT_EQ(shmMu_countBlocks(area), static_cast<int>(cProcesses * cBlocksOfEach));
+    for (u32 id = 0; id < cProcesses * cBlocksOfEach; ++id) {
         void* data = shmMu_probeBlock(area, id, 4);
         ASSERT_TRUE(data) << id;
         EXPECT_EQ(word(data), id);
@@ -321,7 +321,7 @@ TEST(Blocks, FillAnAreaToItsLastByteWhateverTheirAlignmentCosts)
 
 TEST(Blocks, AreFoundByIdAndSize)
 {
-    void* area = shmMu_initialize("BLOCKS", megabyte, 6);
+    void* area = shmMu_initialize("BLOCKS", cMegabyte, 6);
     void* first = shmMu_allocBlock(area, 59, 100);
     void* second = shmMu_allocBlock(area, 2, 8);
     ASSERT_TRUE(first);
@@ -383,14 +383,14 @@ TEST(Blocks, AreReadAndWrittenOnlyBetweenTheirEnds)
     char* data = static_cast<char*>(shmMu_allocBlock(area, 2, 16));
     shmMu_allocBlock(area, 3, 16);
     ASSERT_TRUE(data);
-    constexpr u32 most = std::numeric_limits<u32>::max();
+    constexpr u32 cMost = std::numeric_limits<u32>::max();
 
     const struct {
         u32 offset, length;
         int result;
     } ranges[] = {
-        { 0, 16, 16 }, { 0, 17, 16 }, { 0, most, 16 }, { 4, 8, 8 },   { 15, 2, 1 },    { 15, most, 1 },
-        { 16, 1, 0 },  { 3, 0, 0 },   { 17, 0, -4 },   { 17, 1, -4 }, { most, 1, -4 }, { most, most, -4 },
+        { 0, 16, 16 }, { 0, 17, 16 }, { 0, cMost, 16 }, { 4, 8, 8 },   { 15, 2, 1 },     { 15, cMost, 1 },
+        { 16, 1, 0 },  { 3, 0, 0 },   { 17, 0, -4 },    { 17, 1, -4 }, { cMost, 1, -4 }, { cMost, cMost, -4 },
     };
     for (const auto& range : ranges) {
         SCOPED_TRACE(::testing::Message() << "offset " << range.offset << ", length " << range.length);

@@ -19,9 +19,9 @@
 
 namespace {
 
-constexpr u16 objectServerPort = 0x3603;
-constexpr u32 testObject = 0x0B1F;
-constexpr int patienceMs = 60000;
+constexpr u16 cObjectServerPort = 0x3603;
+constexpr u32 cTestObject = 0x0B1F;
+constexpr int cPatienceMs = 60000;
 
 template<class T>
 std::unique_ptr<T> owned(T* object)
@@ -46,20 +46,20 @@ int main(int argc, char** argv)
     out << "z7eXml: " << port << '\n';
 
     u32 value = 0;
-    shm_readObject(0, testObject, 0, 0, sizeof value, &value);
+    shm_readObject(0, cTestObject, 0, 0, sizeof value, &value);
     out << "z7tOdict: " << value << '\n';
 
     int length = value = 0;
     owned(ICDncClient::createClient(log.get()))
-        ->getArrayValueByIndexRaw({}, QHostAddress::LocalHost, objectServerPort, testObject, 0, 0, &value, sizeof value,
-                                  true, patienceMs, length);
+        ->getArrayValueByIndexRaw({}, QHostAddress::LocalHost, cObjectServerPort, cTestObject, 0, 0, &value,
+                                  sizeof value, true, cPatienceMs, length);
     out << "z7eDncClient: " << value << '\n';
 
     QByteArray emptyDisk(34 * 512, 0);
     out << "z7eConsole: " << CPartitionTable(emptyDisk.data(), emptyDisk.size(), log.get()).error() << '\n';
     out << "z7eDeviceCore: " << CDeviceFileSystem::optQNDeviceConfPath("laser") << '\n';
-    out << "z7eDncData: " << COrderId(QHostAddress::LocalHost, objectServerPort, 26).toStr() << '\n';
-    out << "z7eDncServer: " << owned(ICOrderList::createOrderList(5, patienceMs, log.get()))->maxOrderCnt() << '\n';
+    out << "z7eDncData: " << COrderId(QHostAddress::LocalHost, cObjectServerPort, 26).toStr() << '\n';
+    out << "z7eDncServer: " << owned(ICOrderList::createOrderList(5, cPatienceMs, log.get()))->maxOrderCnt() << '\n';
     out << "z7eParameter: " << CParameterFileHelper::fileTypeToStr(Nz7eGlobal::E_PARAM_COMPENSATION) << '\n';
     out << "z7eNetwork: " << NMacIp::ipToStr(0x0201A8C0) << '\n';
 

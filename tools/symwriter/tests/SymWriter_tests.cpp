@@ -10,45 +10,45 @@
 
 namespace {
 
-const QString zlib32 = "/usr/i686-w64-mingw32/lib/zlib1.dll";
-const QString zlib64 = "/usr/x86_64-w64-mingw32/lib/zlib1.dll";
+const QString cZlib32 = "/usr/i686-w64-mingw32/lib/zlib1.dll";
+const QString cZlib64 = "/usr/x86_64-w64-mingw32/lib/zlib1.dll";
 
 using Names = QList<QPair<QByteArray, quint16>>; // with their entries in the ordinal table
-const Names someNames = { { "__deep", 2 }, { "_close", 0 }, { "open", 1 }, { "start", 0 } };
+const Names cSomeNames = { { "__deep", 2 }, { "_close", 0 }, { "open", 1 }, { "start", 0 } };
 
 // A DLL whose one section holds the export table.
 QByteArray image(const Names& names, quint32 ordinalBase, bool hasExportDirectory = true)
 {
-    constexpr int pe = 0x40, optional = pe + 24, sectionHeader = optional + 224, section = 0x200;
-    constexpr int nameTable = section + 0x40, ordinalTable = section + 0x80, toAddress = 0x3000 - section;
-    QByteArray file(section + 0xA0, '\0');
+    constexpr int cPe = 0x40, cOptional = cPe + 24, cSectionHeader = cOptional + 224, cSection = 0x200;
+    constexpr int cNameTable = cSection + 0x40, cOrdinalTable = cSection + 0x80, cToAddress = 0x3000 - cSection;
+    QByteArray file(cSection + 0xA0, '\0');
     const auto put = [&](int offset, auto value) {
         value = qToLittleEndian(value);
         file.replace(offset, sizeof(value), reinterpret_cast<const char*>(&value), sizeof(value));
     };
     const auto putText = [&](int offset, const QByteArray& text) {
-        put(offset, file.size() + toAddress);
+        put(offset, file.size() + cToAddress);
         file += text + '\0';
     };
-    file.replace(0, 2, "MZ").replace(pe, 2, "PE");
-    put(0x3C, pe);
-    put(pe + 6, quint16(1));
-    put(pe + 20, quint16(sectionHeader - optional));
-    put(optional, quint16(0x10B));
-    put(optional + 92, 16);
-    put(optional + 96, hasExportDirectory ? section + toAddress : 0);
-    putText(section + 12, "inner.dll");
-    put(section + 16, ordinalBase);
-    put(section + 24, names.size());
-    put(section + 32, names.isEmpty() ? 0 : nameTable + toAddress);
-    put(section + 36, names.isEmpty() ? 0 : ordinalTable + toAddress);
+    file.replace(0, 2, "MZ").replace(cPe, 2, "PE");
+    put(0x3C, cPe);
+    put(cPe + 6, quint16(1));
+    put(cPe + 20, quint16(cSectionHeader - cOptional));
+    put(cOptional, quint16(0x10B));
+    put(cOptional + 92, 16);
+    put(cOptional + 96, hasExportDirectory ? cSection + cToAddress : 0);
+    putText(cSection + 12, "inner.dll");
+    put(cSection + 16, ordinalBase);
+    put(cSection + 24, names.size());
+    put(cSection + 32, names.isEmpty() ? 0 : cNameTable + cToAddress);
+    put(cSection + 36, names.isEmpty() ? 0 : cOrdinalTable + cToAddress);
     for (int i = 0; i < names.size(); ++i) {
-        putText(nameTable + 4 * i, names[i].first);
-        put(ordinalTable + 2 * i, names[i].second);
+        putText(cNameTable + 4 * i, names[i].first);
+        put(cOrdinalTable + 2 * i, names[i].second);
     }
-    put(sectionHeader + 12, section + toAddress);
-    put(sectionHeader + 16, file.size() - section);
-    put(sectionHeader + 20, section);
+    put(cSectionHeader + 12, cSection + cToAddress);
+    put(cSectionHeader + 16, file.size() - cSection);
+    put(cSectionHeader + 20, cSection);
     return file;
 }
 
@@ -75,7 +75,7 @@ class SymWriter : public testing::Test
     void SetUp() override
     {
         QDir::setCurrent("/tmp");
-        writeFile("a.dll", image(someNames, 5));
+        writeFile("a.dll", image(cSomeNames, 5));
     }
 };
 
@@ -83,7 +83,7 @@ class SymWriter : public testing::Test
 
 TEST_F(SymWriter, ListsTheNamesAndOrdinalsOfARealDllAsObjdumpDoes)
 {
-    const QString dump = runProgram("objdump", { "-p", zlib32 }).output;
+    const QString dump = runProgram("objdump", { "-p", cZlib32 }).output;
     const int base = QRegularExpression(R"(Ordinal Base\s+(\d+))").match(dump).captured(1).toInt();
     const QString nameTable = dump.section("[Ordinal/Name Pointer] Table", 1).section("\n\n", 0, 0);
     QString expected = "LIBRARY zlib1.dll\nEXPORTS\n";
@@ -93,7 +93,7 @@ TEST_F(SymWriter, ListsTheNamesAndOrdinalsOfARealDllAsObjdumpDoes)
     }
     ASSERT_GT(expected.count('@'), 50);
 
-    writeFile("renamed.dll", readFile(zlib32));
+    writeFile("renamed.dll", readFile(cZlib32));
     const SProgramResult result = symwriter({ "-p", "renamed.dll" });
     EXPECT_EQ(result.status, 0);
     EXPECT_EQ(result.output, expected);
@@ -126,7 +126,7 @@ TEST_F(SymWriter, WritesWhatTheOptionsAskFor)
 
 TEST_F(SymWriter, SaysWhatIsWrongAndEndsWithItsCode)
 {
-    writeFile("wide.dll", readFile(zlib64));
+    writeFile("wide.dll", readFile(cZlib64));
     writeFile("empty.dll", "");
     const std::tuple<QStringList, int, QString> cases[] = {
         { {}, 1, "missing parameter" },
@@ -173,7 +173,7 @@ TEST_F(SymWriter, HandsTheFinishedFileToTheLibrarianWhateverItIsCalled)
 
 TEST(ExportTable, IsCompleteOrRefusedWhereverTheFileIsCut)
 {
-    for (const QByteArray& file : { image(someNames, 5), readFile(zlib32) }) {
+    for (const QByteArray& file : { image(cSomeNames, 5), readFile(cZlib32) }) {
         const int all = countExports(file, file.size());
         ASSERT_GT(all, 0);
         for (int length = 0; length < file.size(); ++length)
@@ -183,9 +183,9 @@ TEST(ExportTable, IsCompleteOrRefusedWhereverTheFileIsCut)
 
 TEST(ExportTable, StaysInsideTheFileWhicheverByteOfTheHeadersIsChanged)
 {
-    constexpr int headerSize = 0x400; // all of the small image
-    for (QByteArray file : { image(someNames, 5), readFile(zlib32) }) {
-        for (int offset = 0; offset < qMin(headerSize, file.size()); ++offset) {
+    constexpr int cHeaderSize = 0x400; // all of the small image
+    for (QByteArray file : { image(cSomeNames, 5), readFile(cZlib32) }) {
+        for (int offset = 0; offset < qMin(cHeaderSize, file.size()); ++offset) {
             const char before = file[offset];
             for (const int value : { 0x00, 0x7F, 0x80, 0xFF, before + 1, before - 1 }) {
                 file[offset] = char(value);

@@ -20,21 +20,21 @@ struct InvalidValue {
             QT_TRANSLATE_NOOP("CDomDoc", "Error while parsing TAG <%1> in line %2 : \"%3\" is not a valid " what ".") \
     }
 
-constexpr InvalidValue invalidU8 = INVALID_VALUE("u8 value");
-constexpr InvalidValue invalidU16 = INVALID_VALUE("u16 value");
-constexpr InvalidValue invalidU32 = INVALID_VALUE("u32 value");
-constexpr InvalidValue invalidU64 = INVALID_VALUE("u64 value");
-constexpr InvalidValue invalidI8 = INVALID_VALUE("i8 value");
-constexpr InvalidValue invalidI16 = INVALID_VALUE("i16 value");
-constexpr InvalidValue invalidI32 = INVALID_VALUE("i32 value");
-constexpr InvalidValue invalidI64 = INVALID_VALUE("i64 value");
-constexpr InvalidValue invalidF64 = INVALID_VALUE("f64 value");
-constexpr InvalidValue invalidBool = INVALID_VALUE("boolean value");
-constexpr InvalidValue invalidDate = INVALID_VALUE("ISO8601 date");
-constexpr InvalidValue invalidTime = INVALID_VALUE("ISO8601 time");
+constexpr InvalidValue cInvalidU8 = INVALID_VALUE("u8 value");
+constexpr InvalidValue cInvalidU16 = INVALID_VALUE("u16 value");
+constexpr InvalidValue cInvalidU32 = INVALID_VALUE("u32 value");
+constexpr InvalidValue cInvalidU64 = INVALID_VALUE("u64 value");
+constexpr InvalidValue cInvalidI8 = INVALID_VALUE("i8 value");
+constexpr InvalidValue cInvalidI16 = INVALID_VALUE("i16 value");
+constexpr InvalidValue cInvalidI32 = INVALID_VALUE("i32 value");
+constexpr InvalidValue cInvalidI64 = INVALID_VALUE("i64 value");
+constexpr InvalidValue cInvalidF64 = INVALID_VALUE("f64 value");
+constexpr InvalidValue cInvalidBool = INVALID_VALUE("boolean value");
+constexpr InvalidValue cInvalidDate = INVALID_VALUE("ISO8601 date");
+constexpr InvalidValue cInvalidTime = INVALID_VALUE("ISO8601 time");
 
-constexpr int decimal = 10;
-constexpr int timeLength = 8; // hh:mm:ss
+constexpr int cDecimal = 10;
+constexpr int cTimeLength = 8; // hh:mm:ss
 
 QString message(const char* text, const QDomElement& element, const QString& subject)
 {
@@ -133,63 +133,63 @@ CDomDoc::EResult CDomDoc::existingAttribute(const QString& name, const QDomEleme
 CDomDoc::EResult CDomDoc::existingAttributeAsU8(const QString& name, const QDomElement& element, u8& value,
                                                 QString& error, int base)
 {
-    return readAttribute(name, element, error, invalidU8,
+    return readAttribute(name, element, error, cInvalidU8,
                          [&](const QString& text) { return CStr::strToU8(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsU16(const QString& name, const QDomElement& element, u16& value,
                                                  QString& error, int base)
 {
-    return readAttribute(name, element, error, invalidU16,
+    return readAttribute(name, element, error, cInvalidU16,
                          [&](const QString& text) { return CStr::strToU16(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsU32(const QString& name, const QDomElement& element, u32& value,
                                                  QString& error, int base)
 {
-    return readAttribute(name, element, error, invalidU32,
+    return readAttribute(name, element, error, cInvalidU32,
                          [&](const QString& text) { return CStr::strToU32(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsU64(const QString& name, const QDomElement& element, u64& value,
                                                  QString& error, int base)
 {
-    return readAttribute(name, element, error, invalidU64,
+    return readAttribute(name, element, error, cInvalidU64,
                          [&](const QString& text) { return CStr::strToU64(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsI8(const QString& name, const QDomElement& element, i8& value,
                                                 QString& error)
 {
-    return readAttribute(name, element, error, invalidI8,
-                         [&](const QString& text) { return CStr::strToI8(text, value, decimal); });
+    return readAttribute(name, element, error, cInvalidI8,
+                         [&](const QString& text) { return CStr::strToI8(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsI16(const QString& name, const QDomElement& element, i16& value,
                                                  QString& error)
 {
-    return readAttribute(name, element, error, invalidI16,
-                         [&](const QString& text) { return CStr::strToI16(text, value, decimal); });
+    return readAttribute(name, element, error, cInvalidI16,
+                         [&](const QString& text) { return CStr::strToI16(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsI32(const QString& name, const QDomElement& element, i32& value,
                                                  QString& error)
 {
-    return readAttribute(name, element, error, invalidI32,
-                         [&](const QString& text) { return CStr::strToI32(text, value, decimal); });
+    return readAttribute(name, element, error, cInvalidI32,
+                         [&](const QString& text) { return CStr::strToI32(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsI64(const QString& name, const QDomElement& element, i64& value,
                                                  QString& error)
 {
-    return readAttribute(name, element, error, invalidI64,
-                         [&](const QString& text) { return CStr::strToI64(text, value, decimal); });
+    return readAttribute(name, element, error, cInvalidI64,
+                         [&](const QString& text) { return CStr::strToI64(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsBool(const QString& name, const QDomElement& element, bool& value,
                                                   QString& error, const QString& trueWord, const QString& falseWord)
 {
-    return readAttribute(name, element, error, invalidBool, [&](const QString& text) {
+    return readAttribute(name, element, error, cInvalidBool, [&](const QString& text) {
         if (text != trueWord && text != falseWord)
             return false;
         value = text == trueWord;
@@ -200,14 +200,14 @@ CDomDoc::EResult CDomDoc::existingAttributeAsBool(const QString& name, const QDo
 CDomDoc::EResult CDomDoc::existingAttributeAsDate(const QString& name, const QDomElement& element, QDate& value,
                                                   QString& error)
 {
-    return readAttribute(name, element, error, invalidDate,
+    return readAttribute(name, element, error, cInvalidDate,
                          [&](const QString& text) { return parseDate(text, value); });
 }
 
 CDomDoc::EResult CDomDoc::existingAttributeAsTime(const QString& name, const QDomElement& element, QTime& value,
                                                   QString& error)
 {
-    return readAttribute(name, element, error, invalidTime,
+    return readAttribute(name, element, error, cInvalidTime,
                          [&](const QString& text) { return parseTime(text, value); });
 }
 
@@ -276,7 +276,7 @@ QDate CDomDoc::existingAttributeAsDate(const QString& name, const QDomElement& e
 QTime CDomDoc::existingAttributeAsTime(const QString& name, const QDomElement& element, const QTime& defaultValue)
 {
     QTime time;
-    return parseTime(element.attribute(name).left(timeLength), time) ? time : defaultValue;
+    return parseTime(element.attribute(name).left(cTimeLength), time) ? time : defaultValue;
 }
 
 // Child elements
@@ -314,77 +314,77 @@ CDomDoc::EResult CDomDoc::existingSubElementAsString(const QString& name, const 
 CDomDoc::EResult CDomDoc::existingSubElementAsU8(const QString& name, const QDomElement& parent, u8& value,
                                                  QString& error, int base)
 {
-    return readSubElement(name, parent, error, invalidU8,
+    return readSubElement(name, parent, error, cInvalidU8,
                           [&](const QString& text) { return CStr::strToU8(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsU16(const QString& name, const QDomElement& parent, u16& value,
                                                   QString& error, int base)
 {
-    return readSubElement(name, parent, error, invalidU16,
+    return readSubElement(name, parent, error, cInvalidU16,
                           [&](const QString& text) { return CStr::strToU16(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsU32(const QString& name, const QDomElement& parent, u32& value,
                                                   QString& error, int base)
 {
-    return readSubElement(name, parent, error, invalidU32,
+    return readSubElement(name, parent, error, cInvalidU32,
                           [&](const QString& text) { return CStr::strToU32(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsU64(const QString& name, const QDomElement& parent, u64& value,
                                                   QString& error, int base)
 {
-    return readSubElement(name, parent, error, invalidU64,
+    return readSubElement(name, parent, error, cInvalidU64,
                           [&](const QString& text) { return CStr::strToU64(text, value, base); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsI8(const QString& name, const QDomElement& parent, i8& value,
                                                  QString& error)
 {
-    return readSubElement(name, parent, error, invalidI8,
-                          [&](const QString& text) { return CStr::strToI8(text, value, decimal); });
+    return readSubElement(name, parent, error, cInvalidI8,
+                          [&](const QString& text) { return CStr::strToI8(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsI16(const QString& name, const QDomElement& parent, i16& value,
                                                   QString& error)
 {
-    return readSubElement(name, parent, error, invalidI16,
-                          [&](const QString& text) { return CStr::strToI16(text, value, decimal); });
+    return readSubElement(name, parent, error, cInvalidI16,
+                          [&](const QString& text) { return CStr::strToI16(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsI32(const QString& name, const QDomElement& parent, i32& value,
                                                   QString& error)
 {
-    return readSubElement(name, parent, error, invalidI32,
-                          [&](const QString& text) { return CStr::strToI32(text, value, decimal); });
+    return readSubElement(name, parent, error, cInvalidI32,
+                          [&](const QString& text) { return CStr::strToI32(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsI64(const QString& name, const QDomElement& parent, i64& value,
                                                   QString& error)
 {
-    return readSubElement(name, parent, error, invalidI64,
-                          [&](const QString& text) { return CStr::strToI64(text, value, decimal); });
+    return readSubElement(name, parent, error, cInvalidI64,
+                          [&](const QString& text) { return CStr::strToI64(text, value, cDecimal); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsF64(const QString& name, const QDomElement& parent, double& value,
                                                   QString& error)
 {
-    return readSubElement(name, parent, error, invalidF64,
+    return readSubElement(name, parent, error, cInvalidF64,
                           [&](const QString& text) { return CStr::strToF64(text, value); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsDate(const QString& name, const QDomElement& parent, QDate& value,
                                                    QString& error)
 {
-    return readSubElement(name, parent, error, invalidDate,
+    return readSubElement(name, parent, error, cInvalidDate,
                           [&](const QString& text) { return parseDate(text, value); });
 }
 
 CDomDoc::EResult CDomDoc::existingSubElementAsTime(const QString& name, const QDomElement& parent, QTime& value,
                                                    QString& error)
 {
-    return readSubElement(name, parent, error, invalidTime,
+    return readSubElement(name, parent, error, cInvalidTime,
                           [&](const QString& text) { return parseTime(text, value); });
 }
 

@@ -16,8 +16,8 @@ using namespace NZor7XmlTags;
 
 namespace {
 
-constexpr int byPrefix = 0;                    // number base of CStr
-const QString codec = QStringLiteral("UTF-8"); // people edit these files
+constexpr int cByPrefix = 0;                    // number base of CStr
+const QString cCodec = QStringLiteral("UTF-8"); // people edit these files
 
 // What the XML parser takes for a name: it knows no letters beyond the first 65536 code points.
 bool isXmlName(const QString& name)
@@ -115,7 +115,7 @@ ICXmlSettings* ICXmlSettings::createXmlSettings(const QByteArray& buffer, const 
 CXmlSettingsImpl::CXmlSettingsImpl(const QString& fileName, const QString& version)
     : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get()), mFileName(fileName)
 {
-    mFile.setTextCodec(codec);
+    mFile.setTextCodec(cCodec);
     if (fileName.isEmpty() || !QFileInfo::exists(fileName)) {
         startEmpty(version);
         mChanged = true;
@@ -132,7 +132,7 @@ CXmlSettingsImpl::CXmlSettingsImpl(const QString& fileName, const QString& versi
 CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& version)
     : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get())
 {
-    mFile.setTextCodec(codec);
+    mFile.setTextCodec(cCodec);
     QString error;
     if (mFile.open(buffer, TAG_ROOT_XML_SETTINGS, version, error) != 0)
         startEmpty(version);
@@ -204,56 +204,56 @@ bool CXmlSettingsImpl::getValue(QString group, QString key, u8& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_U8, text)
-           && (CStr::strToU8(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToU8(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u16& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_U16, text)
-           && (CStr::strToU16(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToU16(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u32& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_U32, text)
-           && (CStr::strToU32(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToU32(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, u64& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_U64, text)
-           && (CStr::strToU64(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToU64(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i8& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_I8, text)
-           && (CStr::strToI8(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToI8(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i16& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_I16, text)
-           && (CStr::strToI16(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToI16(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i32& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_I32, text)
-           && (CStr::strToI32(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToI32(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, i64& value)
 {
     QString text;
     return findText(group, key, TAG_SETTINGS_TYPE_I64, text)
-           && (CStr::strToI64(text, value, byPrefix) || refuse(group, key, text));
+           && (CStr::strToI64(text, value, cByPrefix) || refuse(group, key, text));
 }
 
 bool CXmlSettingsImpl::getValue(QString group, QString key, double& value)

@@ -31,13 +31,13 @@ ICZor7Config* CZor7ConfigFactory::createZor7Config(const QString& kind, ICLogfil
         const char* name;
         ICZor7Config* (*create)(ICLogfile*);
     };
-    static constexpr SKind kinds[] = {
+    static constexpr SKind cKinds[] = {
         { "SharedMemory", createSharedMemoryConfig },
         { "ObjectServer", createObjectServerConfig },
         { "AppObject", createAppObjectConfig },
         { "DeviceList", createDeviceListConfig },
     };
-    for (const SKind& known : kinds)
+    for (const SKind& known : cKinds)
         if (kind.compare(QLatin1String(known.name), Qt::CaseInsensitive) == 0)
             return known.create(logfile);
     return nullptr;

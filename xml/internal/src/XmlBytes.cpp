@@ -5,13 +5,13 @@
 
 QByteArray xmlBytes(const QDomDocument& document, const QString& codec)
 {
-    constexpr int indentation = 3;
+    constexpr int cIndentation = 3;
     QByteArray bytes;
     QTextStream stream(&bytes, QIODevice::WriteOnly);
     stream.setAutoDetectUnicode(false);
     stream.setCodec(codec.toLatin1().constData());
     stream.setGenerateByteOrderMark(true);
-    document.save(stream, indentation, QDomNode::EncodingFromTextStream);
+    document.save(stream, cIndentation, QDomNode::EncodingFromTextStream);
     stream.flush();
     return bytes;
 }

@@ -17,7 +17,7 @@ double CBenchmarkTimer::elapsed() const
 
 double CBenchmarkTimer::ticksPerUs()
 {
-    static const double ticks = [] {
+    static const double cTicks = [] {
         using namespace std::chrono;
         const auto begin = steady_clock::now();
         CBenchmarkTimer timer;
@@ -26,5 +26,5 @@ double CBenchmarkTimer::ticksPerUs()
         // Divided by the time that really passed: a busy machine wakes us late.
         return timer.elapsed() / duration<double, std::micro>(steady_clock::now() - begin).count();
     }();
-    return ticks;
+    return cTicks;
 }

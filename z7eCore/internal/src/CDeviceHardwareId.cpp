@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr u16 numberLimit = 1000; // what three digits can hold
+constexpr u16 cNumberLimit = 1000; // what three digits can hold
 
 bool isDigit(QChar c)
 {
@@ -81,17 +81,17 @@ QString CDeviceHardwareId::shortHardwareId() const
 
 bool CDeviceHardwareId::hasMinimumForm() const
 {
-    return mPrefix.size() == 1 && !isDigit(mPrefix[0]) && mPlatform < numberLimit;
+    return mPrefix.size() == 1 && !isDigit(mPrefix[0]) && mPlatform < cNumberLimit;
 }
 
 bool CDeviceHardwareId::hasShortForm() const
 {
-    return hasMinimumForm() && mVersion < numberLimit;
+    return hasMinimumForm() && mVersion < cNumberLimit;
 }
 
 bool CDeviceHardwareId::hasFullForm() const
 {
-    return hasShortForm() && mRevision < numberLimit;
+    return hasShortForm() && mRevision < cNumberLimit;
 }
 
 bool CDeviceHardwareId::operator==(const CDeviceHardwareId& other) const

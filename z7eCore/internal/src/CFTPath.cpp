@@ -19,7 +19,7 @@ struct SRoot {
 };
 
 // Inner directories stand before those that contain them.
-constexpr SRoot roots[] = {
+constexpr SRoot cRoots[] = {
     { CFTPath::E_CONST_CONFIG, QLatin1String("/opt/QUILLON/etc/conf/") },
     { CFTPath::E_INSTALLATION, QLatin1String("/opt/QUILLON/") },
     { CFTPath::E_OPT, QLatin1String("/opt/") },
@@ -33,7 +33,7 @@ constexpr SRoot roots[] = {
 
 QString CFTPath::toPath(EEntryPoint entryPoint)
 {
-    for (const SRoot& root : roots)
+    for (const SRoot& root : cRoots)
         if (root.entryPoint == entryPoint)
             return root.path;
     return "<invalid>";
@@ -45,7 +45,7 @@ CFTPath::EEntryPoint CFTPath::fromPath(const QString& path)
         return E_NO_ENTRY_POINT;
     // With its end marked, so that "/tmp" is found and "/tmpfiles" isn't; cleaned, so that ".." can't lead elsewhere.
     const QString directory = QDir::cleanPath(path) + "/";
-    for (const SRoot& root : roots)
+    for (const SRoot& root : cRoots)
         if (directory.startsWith(root.path))
             return root.entryPoint;
     return E_NO_ENTRY_POINT;

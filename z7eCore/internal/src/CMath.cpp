@@ -21,11 +21,11 @@ constexpr std::array<u32, 256> crcTable()
 
 u32 CMath::crc32(const void* data, int length)
 {
-    static constexpr std::array<u32, 256> table = crcTable();
+    static constexpr std::array<u32, 256> cTable = crcTable();
     const u8* bytes = static_cast<const u8*>(data);
     u32 crc = 0xFFFFFFFF;
     for (int i = 0; i < length; ++i)
-        crc = crc >> 8 ^ table[(crc ^ bytes[i]) & 0xFF];
+        crc = crc >> 8 ^ cTable[(crc ^ bytes[i]) & 0xFF];
     return ~crc;
 }
 

@@ -35,9 +35,9 @@ public:
 
     QString orderStateStr() const override
     {
-        static constexpr const char* names[] = { "E_OrderSend", "E_WaitAcknOrResp", "E_WaitResp", "E_NackReceived",
-                                                 "E_Finished" };
-        return names[mState];
+        static constexpr const char* cNames[] = { "E_OrderSend", "E_WaitAcknOrResp", "E_WaitResp", "E_NackReceived",
+                                                  "E_Finished" };
+        return cNames[mState];
     }
 
     int switchToWaitAcknOrResp() override { return waitIn(E_WaitAcknOrResp, mConfig.acknTimeoutMs); }
@@ -52,8 +52,8 @@ public:
 
     void emitResp(NZor7Comm::EZor7Error status, CUdpDatagram* response) override
     {
-        static const QMetaMethod signal = QMetaMethod::fromSignal(&ICClientOrder::newResp);
-        if (isSignalConnected(signal) && mCallBack.doesTargetExist())
+        static const QMetaMethod cSignal = QMetaMethod::fromSignal(&ICClientOrder::newResp);
+        if (isSignalConnected(cSignal) && mCallBack.doesTargetExist())
             emit newResp(status, response, mCallBack.data());
         else
             delete response;

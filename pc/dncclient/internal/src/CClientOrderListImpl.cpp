@@ -26,13 +26,13 @@ public:
             return mTrace.always("addOrder() ERROR : The order does not contain a UDP datagram !");
         const u32 okCnt = apOrder->udpCmd()->okCnt();
         mOrders[okCnt].reset(apOrder);
-        mTrace(traceDebugRequests, "addOrder() The order with the OkCnt %1 is added.", okCnt);
+        mTrace(cTraceDebugRequests, "addOrder() The order with the OkCnt %1 is added.", okCnt);
     }
 
     void delOrder(unsigned int okCnt) override
     {
         if (mOrders.erase(okCnt) != 0)
-            return mTrace(traceDebugRequests, "delOrder() The order with the OkCnt %1 is deleted.", okCnt);
+            return mTrace(cTraceDebugRequests, "delOrder() The order with the OkCnt %1 is deleted.", okCnt);
         mTrace.always("delOrder()The order with the OkCnt %1 schould be deleted, but it is not in the order buffer.",
                       okCnt);
     }

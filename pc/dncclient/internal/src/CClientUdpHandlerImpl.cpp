@@ -12,10 +12,10 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr int largestDatagram = 65536;
-constexpr int datagramsInARow = 1000; // then timers get their turn, and the end of the thread
-constexpr char received[] = "Server %1 : %2 received.";
-constexpr char unexpected[] = "Server %1 : Unexpected %2 received. Order State = %3";
+constexpr int cLargestDatagram = 65536;
+constexpr int cDatagramsInARow = 1000; // then timers get their turn, and the end of the thread
+constexpr char cReceived[] = "Server %1 : %2 received.";
+constexpr char cUnexpected[] = "Server %1 : Unexpected %2 received. Order State = %3";
 
 // The peer of a datagram in a log line.
 struct ServerStr {
@@ -46,7 +46,7 @@ CClientUdpHandlerImpl::CClientUdpHandlerImpl(const NClientUdpHandler::SConfig& c
     : mConfig(config),
       mOrderConfig(orderConfig),
       mTrace(log, "CClientUdpHandlerImpl"),
-      mReceiveBuffer(largestDatagram, Qt::Uninitialized),
+      mReceiveBuffer(cLargestDatagram, Qt::Uninitialized),
       mpOrderList(ICClientOrderList::createOrderList(log))
 {
     registerMetaTypes();
@@ -120,7 +120,7 @@ bool CClientUdpHandlerImpl::sendUdpDatagram(const CUdpDatagram* apData)
         return false;
     }
     mTrace(eTraceClient, "Server %1 : %2 sent.", ServerStr { apData }, apData);
-    if (mTrace.wants(traceDumps)) {
+    if (mTrace.wants(cTraceDumps)) {
         mTrace.always("CClientUdpHandlerImpl::sendUdpDatagram() : sending datagram with %1 bytes to %2 :", bytes.size(),
                       mTrace.log()->ipString(apData->host(), apData->port()));
         dump(mTrace.log(), bytes, "Send:");
@@ -150,27 +150,27 @@ void CClientUdpHandlerImpl::cmdTimeout(ICClientOrder* apEmitter)
     const u32 okCnt = order.udpCmd()->okCnt();
     const bool wouldSendAgain = order.orderState() != ICClientOrder::E_WaitResp;
     if (wouldSendAgain && order.callBack().hasGivenUp()) {
-        mTrace(traceRequests,
+        mTrace(cTraceRequests,
                "CClientUdpHandler::cmdTimeout() : The caller of the Cmd with OkCnt = %1 has given up. I will quit.",
                okCnt);
         return end(order, E_CLIENT_TIMEOUT);
     }
     switch (order.orderState()) {
     case ICClientOrder::E_WaitResp:
-        mTrace(traceRequests,
+        mTrace(cTraceRequests,
                "CClientUdpHandler::cmdTimeout() : Timeout while waiting for UDP response telegram for Cmd with OkCnt = "
                "%1.",
                okCnt);
         return end(order, E_CLIENT_TIMEOUT);
     case ICClientOrder::E_WaitAcknOrResp:
         if (order.incCmdRepeatCnt() > mConfig.maxCmdRepeat) {
-            mTrace(traceRequests,
+            mTrace(cTraceRequests,
                    "CClientUdpHandler::cmdTimeout() : Too many timeouts while waiting for UDP CMD-ACKN telegram with "
                    "OkCnt = %1. I will quit. ",
                    okCnt);
             return end(order, E_CLIENT_TIMEOUT);
         }
-        mTrace(traceRequests,
+        mTrace(cTraceRequests,
                "CClientUdpHandler::cmdTimeout() : Timeout while waiting for UDP CMD-ACKN telegram with OkCnt = %1. I "
                "will repeat the command.",
                okCnt);
@@ -200,7 +200,7 @@ void CClientUdpHandlerImpl::DatagramReceived()
         handled++;
         handleDatagram(QByteArray::fromRawData(mReceiveBuffer.constData(), int(size)), CUdpDatagram::plainHost(sender),
                        senderPort);
-    } while (handled < datagramsInARow && mSocket.hasPendingDatagrams());
+    } while (handled < cDatagramsInARow && mSocket.hasPendingDatagrams());
     if (handled != 1)
         mTrace(eTraceDebugItems, "CClientUdpHandlerImpl::UdpDatagrammReceived() %1 telegrams are handled in this slot",
                handled);
@@ -209,7 +209,7 @@ void CClientUdpHandlerImpl::DatagramReceived()
 void CClientUdpHandlerImpl::handleDatagram(const QByteArray& bytes, const QHostAddress& sender, quint16 senderPort)
 {
     const auto from = [&] { return mTrace.log()->ipString(sender, senderPort); };
-    if (mTrace.wants(traceDumps)) {
+    if (mTrace.wants(cTraceDumps)) {
         mTrace.always("CClientUdpHandlerImpl::UdpDatagrammReceived() : datagram with %1 bytes received from %2 :",
                       bytes.size(), from());
         dump(mTrace.log(), bytes, "Rec :");
@@ -276,39 +276,39 @@ ICClientOrder* CClientUdpHandlerImpl::orderFor(const CUdpDatagram* answer)
 void CClientUdpHandlerImpl::handleAckn(ICClientOrder& order, const CUdpDatagram* apData)
 {
     if (order.orderState() != ICClientOrder::E_WaitAcknOrResp)
-        return mTrace(traceRequests, unexpected, ServerStr { apData }, apData, order.orderStateStr());
+        return mTrace(cTraceRequests, cUnexpected, ServerStr { apData }, apData, order.orderStateStr());
     order.switchToWaitResp();
-    mTrace(eTraceClient, received, ServerStr { apData }, apData);
+    mTrace(eTraceClient, cReceived, ServerStr { apData }, apData);
 }
 
 void CClientUdpHandlerImpl::handleNack(ICClientOrder& order, const CUdpDatagram* apData)
 {
     if (order.orderState() != ICClientOrder::E_WaitAcknOrResp)
-        return mTrace(traceRequests, unexpected, ServerStr { apData }, apData, order.orderStateStr());
+        return mTrace(cTraceRequests, cUnexpected, ServerStr { apData }, apData, order.orderStateStr());
     if (order.incNackCnt() > mConfig.maxNackRepeat) {
-        mTrace(traceRequests, "Server %1 : Too many  %2 received. I will quit", ServerStr { apData }, apData);
+        mTrace(cTraceRequests, "Server %1 : Too many  %2 received. I will quit", ServerStr { apData }, apData);
         return end(order, E_SERVER_BUSY);
     }
     const int waitMs = order.switchToNackReceived();
-    mTrace(traceRequests, "Server %1 : %2 received. I will wait %3 ms.", ServerStr { apData }, apData, waitMs);
+    mTrace(cTraceRequests, "Server %1 : %2 received. I will wait %3 ms.", ServerStr { apData }, apData, waitMs);
 }
 
 void CClientUdpHandlerImpl::handleResp(ICClientOrder& order, std::unique_ptr<CUdpDatagram> response)
 {
     const ServerStr server = { response.get() };
     if (order.orderState() != ICClientOrder::E_WaitAcknOrResp && order.orderState() != ICClientOrder::E_WaitResp)
-        return mTrace.always(unexpected, server, response.get(), order.orderStateStr());
+        return mTrace.always(cUnexpected, server, response.get(), order.orderStateStr());
 
     CUdpDatagram& command = *order.udpCmd();
     response->mTicksToSent = command.mTicksToSent = command.mStopwatch.elapsed();
     response->mStopwatch = command.mStopwatch;
-    mTrace(eTraceClient, received, server, response.get());
+    mTrace(eTraceClient, cReceived, server, response.get());
     if (!order.isBroadcast()) {
         order.switchToFinished();
         countCycleTime(command.mTicksToSent);
     }
     if (!response->shortCycle()) {
-        mTrace(traceDebugRequests, "CClientUdpHandlerImpl::handleResp : Long Cycle -> sending RESP-ACK ...");
+        mTrace(cTraceDebugRequests, "CClientUdpHandlerImpl::handleResp : Long Cycle -> sending RESP-ACK ...");
         mRespAckn.setOkCnt(command.okCnt());
         mRespAckn.setHost(command.host());
         mRespAckn.setPort(command.port());

@@ -3,23 +3,23 @@
 using namespace NZor7Comm;
 
 namespace {
-constexpr int blockingMarginMs = 100; // for the order's own time-out to arrive
+constexpr int cBlockingMarginMs = 100; // for the order's own time-out to arrive
 } // namespace
 
 EZor7Error CBlockingSync::execBlocking(const QHostAddress& aDestHost, quint16 aDestPort, CUdpDatagram* apCmd,
                                        CUdpDatagram** apResp, bool aIntegrityCheckRequired, int aExecTimeoutMs)
 {
     if (apCmd) {
-        mTrace(traceDebugRequests, "execBlocking() : Server %1:0x%2 : Sending %3 with %4 ms timeout.", aDestHost,
+        mTrace(cTraceDebugRequests, "execBlocking() : Server %1:0x%2 : Sending %3 with %4 ms timeout.", aDestHost,
                SPortText { aDestPort }, apCmd, aExecTimeoutMs);
     }
     CClientCallback callback(this, "1blockingRespReceived(NZor7Comm::EZor7Error,CUdpDatagram*,void*)",
                              reinterpret_cast<void*>(mOutcome.beginCall()));
-    callback.setPatience(QDeadlineTimer(qMax<qint64>(qint64(aExecTimeoutMs) + blockingMarginMs, 0), Qt::PreciseTimer));
+    callback.setPatience(QDeadlineTimer(qMax<qint64>(qint64(aExecTimeoutMs) + cBlockingMarginMs, 0), Qt::PreciseTimer));
     mThread.execNonBlocking(aDestHost, aDestPort, apCmd, callback, false, aIntegrityCheckRequired, aExecTimeoutMs);
 
-    std::optional<SOutcome> outcome = mOutcome.await(aExecTimeoutMs, blockingMarginMs);
-    mTrace(traceDebugRequests,
+    std::optional<SOutcome> outcome = mOutcome.await(aExecTimeoutMs, cBlockingMarginMs);
+    mTrace(cTraceDebugRequests,
            outcome ? "execBlocking() : Wakeup with response." : "execBlocking() : Wakeup with timeout !");
     *apResp = outcome ? outcome->response.release() : nullptr;
     return outcome ? outcome->status : E_CLIENT_TIMEOUT;
@@ -27,7 +27,7 @@ EZor7Error CBlockingSync::execBlocking(const QHostAddress& aDestHost, quint16 aD
 
 void CBlockingSync::blockingRespReceived(EZor7Error aStatus, CUdpDatagram* apResp, void* apData)
 {
-    mTrace(traceDebugRequests, "blockingRespReceived() : Response is received !");
+    mTrace(cTraceDebugRequests, "blockingRespReceived() : Response is received !");
     mOutcome.put(reinterpret_cast<std::uintptr_t>(apData), { aStatus, std::unique_ptr<CUdpDatagram>(apResp) });
 }
 

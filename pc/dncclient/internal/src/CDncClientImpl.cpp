@@ -9,11 +9,11 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr char pingRequest[] = "%1 : CommAddr = (%2:0x%3), timeout = %4";
-constexpr char failedOutcome[] = "%1 : CallBack status parameter = %2.";
-constexpr char failedExchange[] = "%1 : mpUdpThread->execBlocking() returns status %2.";
-constexpr char targetIsGone[] = "%1 : CallBack Target does not exist anymore !";
-constexpr char pingTargetIsGone[] = "%1 : CallBack target does not exist anymore !";
+constexpr char cPingRequest[] = "%1 : CommAddr = (%2:0x%3), timeout = %4";
+constexpr char cFailedOutcome[] = "%1 : CallBack status parameter = %2.";
+constexpr char cFailedExchange[] = "%1 : mpUdpThread->execBlocking() returns status %2.";
+constexpr char cTargetIsGone[] = "%1 : CallBack Target does not exist anymore !";
+constexpr char cPingTargetIsGone[] = "%1 : CallBack target does not exist anymore !";
 
 // Never the one that lasts for ever.
 QDeadlineTimer deadlineIn(int timeoutMs)
@@ -74,7 +74,7 @@ void CDncClientImpl::loadSettings()
 void CDncClientImpl::traceRequest(const char* operation, const char* objectLabel, const SServer& server,
                                   const SObject& object, int size, int timeoutMs) const
 {
-    if (!mTrace.wants(traceRequests))
+    if (!mTrace.wants(cTraceRequests))
         return;
     const QString what = object.name ? fill("Object = \"%1\"", *object.name) : objectLabel + toText(object.index);
     mTrace.always("%1 : Addr = (serial %2, subId %3), CommAddr = (%4:%5), %6, SubIndex = %7, size = %8, IntegrityCheck "
@@ -86,7 +86,7 @@ void CDncClientImpl::traceRequest(const char* operation, const char* objectLabel
 void CDncClientImpl::traceWriteRead(const char* form, const SServer& server, const SObject& written, int size,
                                     const SObject& read, int sizeWanted, int timeoutMs) const
 {
-    mTrace(traceRequests,
+    mTrace(cTraceRequests,
            "CDncClientImpl::setAndGetArrayValuesByIndex(%1) : Addr = (serial %2, subId %3), CommAddr = (%4:%5), Write "
            "( Object = %6, SubIndex = %7, Size = %8) , Read (Object = %9, SubIndex = %10, Size = %11) , IntegrityCheck "
            "= %12, timeout = %13",
@@ -115,7 +115,7 @@ void CDncClientImpl::stepCompleted(const SRunningTransfer& running, EZor7Error s
 {
     CTransfer& transfer = *running.transfer;
     if (status != E_NONE) {
-        mTrace(traceRequests, failedOutcome, transfer.operation, status);
+        mTrace(cTraceRequests, cFailedOutcome, transfer.operation, status);
         transfer.status = status;
         return running.deliver();
     }
@@ -141,7 +141,7 @@ void CDncClientImpl::startRead(const char* operation, const SServer& server, con
     const CDelivery<CArrayValueEmitter> delivery(target, slot, Qt::AutoConnection);
     const auto deliver = [=] {
         if (!delivery.doesTargetExist())
-            return mTrace.always(targetIsGone, transfer->operation);
+            return mTrace.always(cTargetIsGone, transfer->operation);
         emit delivery->valueAvailabe(transfer->status, transfer->value.value_or(QByteArray()), transfer->object.index);
     };
     sendStep({ transfer, server, deadlineIn(timeoutMs), "%1 : SubIndex = %2, sizeWanted = %3, timeout = %4", deliver },
@@ -156,7 +156,7 @@ void CDncClientImpl::startWrite(const char* operation, const SServer& server, co
     const CDelivery<CStatusEmitter> delivery(target, slot, Qt::AutoConnection);
     const auto deliver = [=] {
         if (!delivery.doesTargetExist())
-            return mTrace.always(targetIsGone, transfer->operation);
+            return mTrace.always(cTargetIsGone, transfer->operation);
         emit delivery->statusAvailabe(transfer->status, transfer->object.index);
     };
     sendStep({ transfer, server, deadlineIn(timeoutMs), "%1 : SubIndex = %2, size = %3, timeout = %4", deliver },
@@ -166,25 +166,25 @@ void CDncClientImpl::startWrite(const char* operation, const SServer& server, co
 void CDncClientImpl::pingBroadcast(const QHostAddress& host, quint16 port, QObject* target, const char* slot,
                                    int timeoutMs)
 {
-    constexpr const char* operation = "CDncClientImpl::pingBroadcast(nonBlocking)";
-    mTrace(traceRequests, pingRequest, operation, host, SPortText { port }, timeoutMs);
+    constexpr const char* cOperation = "CDncClientImpl::pingBroadcast(nonBlocking)";
+    mTrace(cTraceRequests, cPingRequest, cOperation, host, SPortText { port }, timeoutMs);
     const CDelivery<CPingResultListEmitter> delivery(target, slot, Qt::AutoConnection);
     const auto collect = [=, results = QList<CPingResult>()](EZor7Error status, const CUdpDatagram* response) mutable {
         if (status == E_NONE) {
-            if (const auto result = evalPingResponse(mTrace, operation, response, true))
+            if (const auto result = evalPingResponse(mTrace, cOperation, response, true))
                 results += *result;
             return;
         }
         if (status == E_CLIENT_TIMEOUT) { // how every broadcast ends
-            mTrace(traceRequests, "%1 : Command is finished. %2 Response telegram(s) are received.", operation,
+            mTrace(cTraceRequests, "%1 : Command is finished. %2 Response telegram(s) are received.", cOperation,
                    results.size());
             status = E_NONE;
         } else {
-            mTrace(traceRequests, failedOutcome, operation, status);
+            mTrace(cTraceRequests, cFailedOutcome, cOperation, status);
             results.clear();
         }
         if (!delivery.doesTargetExist())
-            return mTrace.always(pingTargetIsGone, operation);
+            return mTrace.always(cPingTargetIsGone, cOperation);
         emit delivery->statusAvailabe(status, results);
     };
     send({ host, port, false }, pingCommand(0), timeoutMs, collect, true);
@@ -193,17 +193,17 @@ void CDncClientImpl::pingBroadcast(const QHostAddress& host, quint16 port, QObje
 void CDncClientImpl::ping(const QHostAddress& host, quint16 port, quint16 deviceOffset, QObject* target,
                           const char* slot, int timeoutMs)
 {
-    constexpr const char* operation = "CDncClientImpl::ping(nonBlocking)";
-    mTrace(traceRequests, pingRequest, operation, host, SPortText { port }, timeoutMs);
+    constexpr const char* cOperation = "CDncClientImpl::ping(nonBlocking)";
+    mTrace(cTraceRequests, cPingRequest, cOperation, host, SPortText { port }, timeoutMs);
     const CDelivery<CPingResultEmitter> delivery(target, slot, Qt::AutoConnection);
     const auto complete = [=](EZor7Error status, const CUdpDatagram* response) {
         std::optional<CPingResult> result;
         if (status == E_NONE) {
-            result = evalPingResponse(mTrace, operation, response, false);
+            result = evalPingResponse(mTrace, cOperation, response, false);
             status = result ? E_NONE : E_CLIENT_REC_ERROR;
         }
         if (!delivery.doesTargetExist())
-            return mTrace.always(pingTargetIsGone, operation);
+            return mTrace.always(cPingTargetIsGone, cOperation);
         emit delivery->statusAvailabe(status, result.value_or(CPingResult()));
     };
     send({ host, port, false }, pingCommand(deviceOffset), timeoutMs, complete);
@@ -246,7 +246,7 @@ void CDncClientImpl::setAndGetArrayValuesByIndex(const CSubDeviceAddress& addres
                                                  quint32 rIndex, int rSubIndex, int rSizeWanted, QObject* target,
                                                  const char* slot, bool integrityCheck, int timeoutMs)
 {
-    constexpr const char* operation = "setAndGetArrayValues(non blocking)";
+    constexpr const char* cOperation = "setAndGetArrayValues(non blocking)";
     const SServer server = { host, port, integrityCheck };
     const SObject toWrite = { address, {}, wIndex, wSubIndex };
     const SObject toRead = { address, {}, rIndex, rSubIndex };
@@ -256,11 +256,11 @@ void CDncClientImpl::setAndGetArrayValuesByIndex(const CSubDeviceAddress& addres
     const auto complete = [=](EZor7Error status, const CUdpDatagram* response) {
         SWriteReadResult result(status);
         if (status == E_NONE)
-            result = evalWriteReadResponse(mTrace, operation, response);
+            result = evalWriteReadResponse(mTrace, cOperation, response);
         else
-            mTrace(traceRequests, failedOutcome, operation, status);
+            mTrace(cTraceRequests, cFailedOutcome, cOperation, status);
         if (!delivery.doesTargetExist())
-            return mTrace.always(targetIsGone, operation);
+            return mTrace.always(cTargetIsGone, cOperation);
         emit delivery->resultAvailabe(result.status, result.wStatus, result.rStatus,
                                       result.rData.value_or(QByteArray()));
     };
@@ -295,7 +295,7 @@ void CDncClientImpl::carryOut(CTransfer& transfer, const SServer& server, const 
         transfer.status =
             timeLeftMs < 1 ? E_CLIENT_TIMEOUT : exchange(server, std::move(command), timeLeftMs, response);
         if (transfer.status != E_NONE)
-            return mTrace(traceRequests, failedExchange, transfer.operation, transfer.status);
+            return mTrace(cTraceRequests, cFailedExchange, transfer.operation, transfer.status);
     } while (transfer.take(response.get()));
 }
 
@@ -308,7 +308,7 @@ EZor7Error CDncClientImpl::read(const char* operation, const SServer& server, SO
     object = transfer.object;
     if (transfer.value)
         value = *transfer.value;
-    mTrace(traceRequests, "%1 : Status = %2, %3 Bytes of data are read.", operation, transfer.status, value.size());
+    mTrace(cTraceRequests, "%1 : Status = %2, %3 Bytes of data are read.", operation, transfer.status, value.size());
     return transfer.status;
 }
 
@@ -319,20 +319,20 @@ EZor7Error CDncClientImpl::write(const char* operation, const SServer& server, S
     CWrite transfer(mTrace, operation, object, data);
     carryOut(transfer, server, "%1 : %2. DNC cmd : SubIndex = %3, data size = %4, timeout = %5", timeoutMs);
     object = transfer.object;
-    mTrace(traceRequests, "%1 : Status = %2.", operation, transfer.status);
+    mTrace(cTraceRequests, "%1 : Status = %2.", operation, transfer.status);
     return transfer.status;
 }
 
 EZor7Error CDncClientImpl::ping(const QHostAddress& host, quint16 port, quint16 deviceOffset, CPingResult& result,
                                 int timeoutMs)
 {
-    constexpr const char* operation = "CDncClientImpl::ping(Blocking)";
-    mTrace(traceRequests, pingRequest, operation, host, SPortText { port }, timeoutMs);
+    constexpr const char* cOperation = "CDncClientImpl::ping(Blocking)";
+    mTrace(cTraceRequests, cPingRequest, cOperation, host, SPortText { port }, timeoutMs);
     std::unique_ptr<CUdpDatagram> response;
     const EZor7Error status = exchange({ host, port, false }, pingCommand(deviceOffset), timeoutMs, response);
     if (status != E_NONE)
         return status;
-    const std::optional<CPingResult> answer = evalPingResponse(mTrace, operation, response.get(), false);
+    const std::optional<CPingResult> answer = evalPingResponse(mTrace, cOperation, response.get(), false);
     if (!answer)
         return E_CLIENT_REC_ERROR;
     result = *answer;
@@ -385,7 +385,7 @@ EZor7Error CDncClientImpl::setAndGetArrayValuesByIndex(const CSubDeviceAddress& 
                                                        int rSizeWanted, bool integrityCheck, int timeoutMs,
                                                        EZor7Error& wStatus, EZor7Error& rStatus, QByteArray& rData)
 {
-    constexpr const char* operation = "setAndGetArrayValues(blocking)";
+    constexpr const char* cOperation = "setAndGetArrayValues(blocking)";
     const SServer server = { host, port, integrityCheck };
     const SObject toWrite = { address, {}, wIndex, wSubIndex };
     const SObject toRead = { address, {}, rIndex, rSubIndex };
@@ -396,8 +396,9 @@ EZor7Error CDncClientImpl::setAndGetArrayValuesByIndex(const CSubDeviceAddress& 
         std::unique_ptr<CUdpDatagram> response;
         const EZor7Error status = exchange(server, std::move(command), timeoutMs, response);
         if (status != E_NONE)
-            mTrace(traceRequests, failedExchange, operation, status);
-        result = status == E_NONE ? evalWriteReadResponse(mTrace, operation, response.get()) : SWriteReadResult(status);
+            mTrace(cTraceRequests, cFailedExchange, cOperation, status);
+        result =
+            status == E_NONE ? evalWriteReadResponse(mTrace, cOperation, response.get()) : SWriteReadResult(status);
     }
     wStatus = result.wStatus;
     rStatus = result.rStatus;

@@ -10,15 +10,15 @@ using namespace NZor7Comm;
 
 namespace {
 
-constexpr quint16 ftpPort = 21;
-constexpr qint64 largestDownload = 2'000'000'000; // a QByteArray ends a little above
+constexpr quint16 cFtpPort = 21;
+constexpr qint64 cLargestDownload = 2'000'000'000; // a QByteArray ends a little above
 
 // What the log calls each action, by SFtpCommand::EAction.
 constexpr struct {
     const char* accepted;
     const char* issued;
     const char* call;
-} actionNames[] = {
+} cActionNames[] = {
     { "getFile", "doGetFile", "get" },       { "putFile", "doPutFile", "put" },
     { "listDir", "doList", "list" },         { "removeFile", "doRemoveFile", "remove" },
     { "removeDir", "doRemoveDir", "rmdir" }, { "makeDir", "doMakeDir", "mkdir" },
@@ -62,9 +62,9 @@ CFtpClientHandler::CFtpClientHandler(ICLogfile* log, SFtpStatus& status)
 
 void CFtpClientHandler::setUser(EFtpUser aUser)
 {
-    if (size_t(aUser) >= ftpUserNames.size())
+    if (size_t(aUser) >= cFtpUserNames.size())
         return;
-    mUserName = ftpUserNames[size_t(aUser)];
+    mUserName = cFtpUserNames[size_t(aUser)];
     mUserChanged = true;
 }
 
@@ -78,11 +78,11 @@ void CFtpClientHandler::execute(SFtpCommand command)
     }
     mCommand = std::move(command);
     if (mCommand->action == SFtpCommand::eActList) {
-        mTrace(traceFtp, "listDir() Host = %1, workingDir = \"%2\", timeout = %3", mCommand->host, workingDir(),
+        mTrace(cTraceFtp, "listDir() Host = %1, workingDir = \"%2\", timeout = %3", mCommand->host, workingDir(),
                mCommand->timeoutMs);
     } else {
-        mTrace(traceFtp, "%1() Host = %2, workingDir = \"%3\", File = \"%4\", timeout = %5",
-               actionNames[mCommand->action].accepted, mCommand->host, workingDir(), mCommand->name,
+        mTrace(cTraceFtp, "%1() Host = %2, workingDir = \"%3\", File = \"%4\", timeout = %5",
+               cActionNames[mCommand->action].accepted, mCommand->host, workingDir(), mCommand->name,
                mCommand->timeoutMs);
     }
     mTimer.start(qMax(mCommand->timeoutMs, 0));
@@ -113,21 +113,21 @@ void CFtpClientHandler::doConnect()
     mUserChanged = false;
     mHost = mCommand->host;
     if (mpFtp->state() != QFtp::Unconnected)
-        mTrace(traceFtpSteps, "doConnect() CmdId %1 : close()", mpFtp->close());
-    mTrace(traceFtpSteps, "doConnect() CmdId %1 : connectToHost(%2)", mpFtp->connectToHost(mHost.toString(), ftpPort),
+        mTrace(cTraceFtpSteps, "doConnect() CmdId %1 : close()", mpFtp->close());
+    mTrace(cTraceFtpSteps, "doConnect() CmdId %1 : connectToHost(%2)", mpFtp->connectToHost(mHost.toString(), cFtpPort),
            mHost);
-    mTrace(traceFtpSteps, "doConnect() CmdId %1 : login(User=%2)", mpFtp->login(mUserName, *password), mUserName);
+    mTrace(cTraceFtpSteps, "doConnect() CmdId %1 : login(User=%2)", mpFtp->login(mUserName, *password), mUserName);
 }
 
 void CFtpClientHandler::issueCommand()
 {
     mIsConnecting = false;
-    const auto& names = actionNames[mCommand->action];
+    const auto& names = cActionNames[mCommand->action];
     const int cdId = mpFtp->cd(workingDir());
-    mTrace(traceFtpSteps, "%1() CmdId %2 : cd(\"%3\")", names.issued, cdId, workingDir());
+    mTrace(cTraceFtpSteps, "%1() CmdId %2 : cd(\"%3\")", names.issued, cdId, workingDir());
     const int id = issueAction();
     const QString argument = mCommand->action == SFtpCommand::eActList ? QString() : '"' + mCommand->name + '"';
-    mTrace(traceFtpSteps, "%1() CmdId %2 : %3(%4)", names.issued, id, names.call, argument);
+    mTrace(cTraceFtpSteps, "%1() CmdId %2 : %3(%4)", names.issued, id, names.call, argument);
 }
 
 int CFtpClientHandler::issueAction()
@@ -152,9 +152,9 @@ int CFtpClientHandler::issueAction()
 
 void CFtpClientHandler::done(bool aIsError)
 {
-    mTrace(traceFtp, "done(error = %1)", trueOrFalse(aIsError));
+    mTrace(cTraceFtp, "done(error = %1)", trueOrFalse(aIsError));
     if (aIsError) {
-        mTrace(traceFtpSteps, "getFtpError() : error = %1 ->\"%2\"", int(mpFtp->error()), mpFtp->errorString());
+        mTrace(cTraceFtpSteps, "getFtpError() : error = %1 ->\"%2\"", int(mpFtp->error()), mpFtp->errorString());
         return fail(statusOf(mpFtp->error()), mpFtp->errorString());
     }
     setStatusText(tr("Ok."));
@@ -169,7 +169,7 @@ void CFtpClientHandler::stateChanged(int aState)
     setConnectedHost(aState == QFtp::Connected || aState == QFtp::LoggedIn ? mHost : QHostAddress());
     if (aState != QFtp::Unconnected || !mCommand || !std::exchange(mMayReconnect, false))
         return;
-    mTrace(traceFtp, "Connection lost !!! I will retry the the command with a new FTP connection...");
+    mTrace(cTraceFtp, "Connection lost !!! I will retry the the command with a new FTP connection...");
     resetFtp();
     clearReceived();
     doConnect();
@@ -177,9 +177,9 @@ void CFtpClientHandler::stateChanged(int aState)
 
 void CFtpClientHandler::dataTransferProgress(qint64 done, qint64 total)
 {
-    mTrace(traceFtpData, "dataTransferProgress(done = %1, total = %2)", done, total);
+    mTrace(cTraceFtpData, "dataTransferProgress(done = %1, total = %2)", done, total);
     Desktop::preferLargePages(mDownload.data().constData(), size_t(mDownload.data().capacity()));
-    if (mDownload.size() > largestDownload) {
+    if (mDownload.size() > cLargestDownload) {
         resetFtp();
         fail(E_CLIENT_NOT_IMPL, tr("The file is too large to be held in memory."));
     }
@@ -187,7 +187,7 @@ void CFtpClientHandler::dataTransferProgress(qint64 done, qint64 total)
 
 void CFtpClientHandler::mTimerTimeout()
 {
-    mTrace(traceFtp, "mTimerTimeout() : Action will be cancelled !");
+    mTrace(cTraceFtp, "mTimerTimeout() : Action will be cancelled !");
     setStatusText(tr("Timeout. Action will be cancelled !"));
     resetFtp();
     end({ E_CLIENT_TIMEOUT, serialised(tr("Timeout !")), mEntries });
@@ -239,11 +239,12 @@ void CFtpClientHandler::createFtp()
     connect(ftp, &QFtp::dataTransferProgress, this, &CFtpClientHandler::dataTransferProgress);
     connect(ftp, &QFtp::listInfo, this, [this](const QUrlInfo& entry) {
         mEntries += entry;
-        mTrace(traceFtpData, "listInfo(\"%1\")", entry.name());
+        mTrace(cTraceFtpData, "listInfo(\"%1\")", entry.name());
     });
-    connect(ftp, &QFtp::commandStarted, this, [this](int id) { mTrace(traceFtpSteps, "commandStarted(id = %1)", id); });
+    connect(ftp, &QFtp::commandStarted, this,
+            [this](int id) { mTrace(cTraceFtpSteps, "commandStarted(id = %1)", id); });
     connect(ftp, &QFtp::commandFinished, this, [this](int id, bool isError) {
-        mTrace(traceFtpSteps, "commandFinished(id = %1, error = %2)", id, trueOrFalse(isError));
+        mTrace(cTraceFtpSteps, "commandFinished(id = %1, error = %2)", id, trueOrFalse(isError));
     });
 }
 
@@ -267,9 +268,9 @@ void CFtpClientHandler::setStatusText(const QString& text)
 void CFtpClientHandler::setConnectedHost(const QHostAddress& host)
 {
     if (host.isNull())
-        mTrace(traceFtpSteps, "Act connected Host is cleard.");
+        mTrace(cTraceFtpSteps, "Act connected Host is cleard.");
     else
-        mTrace(traceFtpSteps, "Act connected Host = %1", host);
+        mTrace(cTraceFtpSteps, "Act connected Host = %1", host);
     const std::lock_guard lock(mStatus.mutex);
     mStatus.connectedHost = host;
 }

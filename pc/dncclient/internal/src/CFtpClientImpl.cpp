@@ -168,7 +168,7 @@ ICFtpClient* ICFtpClient::createClient(ICLogfile* log)
 QMap<EFtpUser, QString> ICFtpClient::availableFtpUser()
 {
     QMap<EFtpUser, QString> users;
-    for (const char* name : ftpUserNames)
+    for (const char* name : cFtpUserNames)
         users.insert(EFtpUser(users.size()), name);
     return users;
 }

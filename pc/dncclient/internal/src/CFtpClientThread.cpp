@@ -2,14 +2,14 @@
 
 namespace {
 
-constexpr int blockingMarginMs = 1000; // for the handler's own time-out to arrive
+constexpr int cBlockingMarginMs = 1000; // for the handler's own time-out to arrive
 
 // What the log calls a blocking call, what it does, and its result; by SFtpCommand::EAction.
 constexpr struct {
     const char* call;
     const char* verb;
     const char* result;
-} blockingNames[] = {
+} cBlockingNames[] = {
     { "getFileBlocking", "Get File", "fileReadWriteResult" }, { "putFileBlocking", "Put File", "fileReadWriteResult" },
     { "listDirBlocking", "List", "listDirResult" },           { "removeFileBlocking", "Remove", "fileRemoveResult" },
     { "removeDirBlocking", "Remove", "fileRemoveResult" },    { "makeDirBlocking", "Make", "makeDirResult" },
@@ -49,24 +49,24 @@ void CFtpClientThread::execute(SFtpCommand command)
 std::optional<SFtpResult> CFtpClientThread::executeBlocking(SFtpCommand command)
 {
     const std::lock_guard lock(mBlockingMutex);
-    const auto& names = blockingNames[command.action];
-    mSyncTrace(traceDebugRequests, "%1() : Host %2: %3 %4%5 with %6 ms timeout.%7", names.call, command.host,
+    const auto& names = cBlockingNames[command.action];
+    mSyncTrace(cTraceDebugRequests, "%1() : Host %2: %3 %4%5 with %6 ms timeout.%7", names.call, command.host,
                names.verb, CFTPath::toPath(command.entryPoint), command.name, command.timeoutMs,
                sizeNote(command.action == SFtpCommand::eActPutFile, command.data));
 
     command.deliver = [this, &names, call = mResult.beginCall()](const SFtpResult& result) {
-        mSyncTrace(traceDebugRequests, "%1() : Result = %2.", names.result, result.status);
+        mSyncTrace(cTraceDebugRequests, "%1() : Result = %2.", names.result, result.status);
         mResult.put(call, result);
         return true;
     };
     execute(command);
 
-    std::optional<SFtpResult> result = mResult.await(qMax(command.timeoutMs, 0), blockingMarginMs);
+    std::optional<SFtpResult> result = mResult.await(qMax(command.timeoutMs, 0), cBlockingMarginMs);
     if (result) {
-        mSyncTrace(traceDebugRequests, "%1() : Wakeup with response.%2", names.call,
+        mSyncTrace(cTraceDebugRequests, "%1() : Wakeup with response.%2", names.call,
                    sizeNote(command.action == SFtpCommand::eActGetFile, result->data));
     } else {
-        mSyncTrace(traceDebugRequests, "%1() : Wakeup with timeout !", names.call);
+        mSyncTrace(cTraceDebugRequests, "%1() : Wakeup with timeout !", names.call);
     }
     return result;
 }

@@ -41,14 +41,14 @@ protected:
     // For the constructor and the destructor of the class that has what the handler uses.
     void startHandler()
     {
-        constexpr int limitMs = 3000;
+        constexpr int cLimitMs = 3000;
         this->start(QThread::InheritPriority);
-        if (mReady.tryAcquire(1, limitMs))
+        if (mReady.tryAcquire(1, cLimitMs))
             mTrace(eTraceSteps, "%1::constructor() : %2 is initialized -> leaving constructor.", mNames.object,
                    mNames.handler);
         else
             mTrace.always("%1::constructor() ERROR : %2 is not initialized within %3 ms !", mNames.object,
-                          mNames.handler, limitMs);
+                          mNames.handler, cLimitMs);
     }
 
     void stopHandler()

@@ -10,12 +10,12 @@
 #include <QHostAddress>
 
 // What the client traces, besides the bits of ELogMode.
-constexpr unsigned int traceRequests = 0x10; // requests, outcomes, repeats
-constexpr unsigned int traceDebugRequests = eTraceDebug | traceRequests;
-constexpr unsigned int traceDumps = 0x80000010;
-constexpr unsigned int traceFtp = 0x100;
-constexpr unsigned int traceFtpSteps = traceFtp | eTraceItems;
-constexpr unsigned int traceFtpData = traceFtp | eTraceDebug;
+constexpr unsigned int cTraceRequests = 0x10; // requests, outcomes, repeats
+constexpr unsigned int cTraceDebugRequests = eTraceDebug | cTraceRequests;
+constexpr unsigned int cTraceDumps = 0x80000010;
+constexpr unsigned int cTraceFtp = 0x100;
+constexpr unsigned int cTraceFtpSteps = cTraceFtp | eTraceItems;
+constexpr unsigned int cTraceFtpData = cTraceFtp | eTraceDebug;
 
 // Values that become a text only when their line is written.
 struct SPortText {

@@ -10,7 +10,7 @@ using NZor7Comm::EZor7Error;
 
 void registerMetaTypes()
 {
-    [[maybe_unused]] static const bool once = [] {
+    [[maybe_unused]] static const bool cOnce = [] {
         qRegisterMetaType<EZor7Error>();
         qRegisterMetaType<NTypes::u32>("NTypes::u32");
         qRegisterMetaType<QHostAddress>("QHostAddress");

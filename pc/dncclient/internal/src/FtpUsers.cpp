@@ -10,13 +10,13 @@
 #include <memory>
 
 namespace {
-constexpr char fileName[] = "ftpUsers.xml";
+constexpr char cFileName[] = "ftpUsers.xml";
 }
 
 std::optional<QString> readFtpPassword(const QString& userName, QString& error)
 {
     // From its bytes: settings that know their file would make a missing one, and rename one they can't read.
-    QFile file(Desktop::libraryDirectory(fileName) + fileName);
+    QFile file(Desktop::libraryDirectory(cFileName) + cFileName);
     if (!file.open(QIODevice::ReadOnly)) {
         error = fill(QCoreApplication::translate("CFtpClientHandler", "Cannot read the passwords from \"%1\": %2"),
                      file.fileName(), file.errorString());

@@ -7,7 +7,7 @@
 #include <optional>
 
 // By NZor7Comm::EFtpUser.
-constexpr std::array<const char*, 5> ftpUserNames = { "wb3", "root", "admin", "oem", "user" };
+constexpr std::array<const char*, 5> cFtpUserNames = { "wb3", "root", "admin", "oem", "user" };
 
 // Read for each login and kept nowhere. None when the file doesn't tell; `error` names it then.
 std::optional<QString> readFtpPassword(const QString& userName, QString& error);

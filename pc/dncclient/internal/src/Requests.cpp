@@ -9,7 +9,7 @@ namespace {
 
 EZor7Error unexpectedResponse(const CTrace& trace, const char* operation, const CUdpDatagram* response)
 {
-    trace(traceRequests,
+    trace(cTraceRequests,
           response->msgType() == CUdpDatagram::E_MSG_ZOR7_DNC ? "%1 :  Not expected DNC cmd type %2 received."
                                                               : "%1 :  Not expected datagram type %2 received.",
           operation, response);
@@ -58,7 +58,7 @@ bool CTransfer::takeUnwanted(const CUdpDatagram* response)
     const auto* const error = dynamic_cast<const CZor7DncRespError*>(response);
     if (error && error->status() != E_NONE) {
         status = error->status();
-        mTrace(traceRequests, "%1 : Error response contains status %2.", operation, status);
+        mTrace(cTraceRequests, "%1 : Error response contains status %2.", operation, status);
     } else {
         status = unexpectedResponse(mTrace, operation, response);
     }
@@ -190,17 +190,17 @@ std::optional<ICDncClient::CPingResult> evalPingResponse(const CTrace& trace, co
 {
     const auto* const ping = dynamic_cast<const CZor7SrvRespPing*>(response);
     if (!ping) {
-        trace(traceRequests, "%1 Error : Received response telegram is not a ping response.", operation);
+        trace(cTraceRequests, "%1 Error : Received response telegram is not a ping response.", operation);
         return std::nullopt;
     }
 
     const SPortText port = { ping->port() };
     if (isBroadcast) {
         const double ms = ping->mTicksToSent / (1000 * CBenchmarkTimer::ticksPerUs());
-        trace(traceRequests, "%1 : Ping response received ( %2 ms) from server %3:0x%4; \"%5\".", operation,
+        trace(cTraceRequests, "%1 : Ping response received ( %2 ms) from server %3:0x%4; \"%5\".", operation,
               QString::number(ms, 'f', 3), ping->host(), port, ping->idString());
     } else {
-        trace(traceRequests, "%1 : Ping response received from server %2:0x%3; \"%4\".", operation, ping->host(), port,
+        trace(cTraceRequests, "%1 : Ping response received from server %2:0x%3; \"%4\".", operation, ping->host(), port,
               ping->idString());
     }
     return { { ping->host(), ping->port(), ping->serverType(), ping->idString(), ping->nextDevOffset(),

@@ -15,7 +15,7 @@ constexpr struct {
     u16 first;
     u16 last;
     u32 bytes;
-} numbers[] = {
+} cNumbers[] = {
     { 16, 17, 4 },   { 24, 25, 4 },   { 69, 71, 2 },   { 87, 87, 4 },   { 135, 135, 4 }, { 143, 143, 4 },
     { 181, 181, 2 }, { 209, 209, 2 }, { 255, 255, 4 }, { 256, 256, 2 }, { 260, 260, 2 }, { 261, 261, 4 },
     { 287, 287, 2 }, { 401, 403, 2 }, { 412, 412, 2 }, { 413, 415, 4 }, { 416, 422, 2 }, { 423, 424, 4 },
@@ -39,7 +39,7 @@ SObject findObject(SDrivePanel& panel, u16 id)
     case 411:
         return { nullptr, panel.compensationTable, sizeof panel.compensationTable };
     default:
-        for (const auto& range : numbers)
+        for (const auto& range : cNumbers)
             if (id >= range.first && id <= range.last)
                 return { &panel.objects[id], nullptr, range.bytes };
         return {};

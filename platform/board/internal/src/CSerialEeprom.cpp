@@ -90,7 +90,7 @@ u8 CSerialEeprom::nextByteOut()
     if (mCommand != eRead || mBits < 16)
         return 0xFF;
     const u8 byte = mBytes[mAddress];
-    mAddress = (mAddress + 1) % SStoredEeprom::size;
+    mAddress = (mAddress + 1) % SStoredEeprom::mcSize;
     return byte;
 }
 

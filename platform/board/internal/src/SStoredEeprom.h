@@ -6,9 +6,9 @@
 #include <array>
 
 struct SStoredEeprom {
-    static constexpr u32 size = 512;
-    static constexpr u32 pageSize = 16;
-    using Bytes = std::array<u8, size>;
+    static constexpr u32 mcSize = 512;
+    static constexpr u32 mcPageSize = 16;
+    using Bytes = std::array<u8, mcSize>;
 
     const char* name;
 
@@ -18,6 +18,6 @@ struct SStoredEeprom {
     // The cell that follows `address` in a write: the position stays within its page.
     static constexpr u32 nextInPage(u32 address)
     {
-        return (address & ~(pageSize - 1)) | ((address + 1) & (pageSize - 1));
+        return (address & ~(mcPageSize - 1)) | ((address + 1) & (mcPageSize - 1));
     }
 };

@@ -61,7 +61,7 @@ int board_i2cRead(int busAddress, void* buffer, int length)
     const SStoredEeprom::Bytes content = chip->stored.load();
     for (int i = 0; i < length; ++i) {
         static_cast<u8*>(buffer)[i] = content[chip->position];
-        chip->position = (chip->position + 1) % SStoredEeprom::size;
+        chip->position = (chip->position + 1) % SStoredEeprom::mcSize;
     }
     return length;
 }

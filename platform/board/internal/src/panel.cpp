@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* areaName = "BOARD";
+constexpr const char* cAreaName = "BOARD";
 constexpr u32 cBoardBlock = 1;
 constexpr u32 cFirstDriveBlock = 100;
 constexpr u32 cClosedContacts = 0x07070707;
@@ -53,10 +53,10 @@ bool findPanels(SPanels& panels, void* area)
 
 void* openArea()
 {
-    constexpr u32 alignment = 8;
+    constexpr u32 cAlignment = 8;
     const u32 size =
-        sizeof(SBoardPanel) + cBusSlots * sizeof(SDrivePanel) + (cBusSlots + 1) * (getShmBlockHdrSize() + alignment);
-    return shmMu_initialize(areaName, size, SHM_ALLOC_PERSISTANT);
+        sizeof(SBoardPanel) + cBusSlots * sizeof(SDrivePanel) + (cBusSlots + 1) * (getShmBlockHdrSize() + cAlignment);
+    return shmMu_initialize(cAreaName, size, SHM_ALLOC_PERSISTANT);
 }
 
 SPanels openPanels()
@@ -64,7 +64,7 @@ SPanels openPanels()
     SPanels panels;
     if (findPanels(panels, openArea()))
         return panels;
-    shm_remove(areaName); // left by another version of this program
+    shm_remove(cAreaName); // left by another version of this program
     if (!findPanels(panels, openArea()))
         findPanels(panels, nullptr);
     return panels;
@@ -72,8 +72,8 @@ SPanels openPanels()
 
 const SPanels& thePanels()
 {
-    static const SPanels panels = openPanels();
-    return panels;
+    static const SPanels cPanels = openPanels();
+    return cPanels;
 }
 
 } // namespace

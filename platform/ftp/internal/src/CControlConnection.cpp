@@ -1,8 +1,8 @@
 #include "CControlConnection.h"
 
 namespace {
-constexpr int codeLength = 3;
-constexpr qint64 longestReply = 1'000'000; // bytes
+constexpr int cCodeLength = 3;
+constexpr qint64 cLongestReply = 1'000'000; // bytes
 } // namespace
 
 CControlConnection::CControlConnection(QObject* parent) : QTcpSocket(parent)
@@ -28,11 +28,11 @@ void CControlConnection::readReplies()
     while (isOpen() && canReadLine()) {
         const QByteArray line = readLine();
         mReplyBytes += line.size();
-        if (mReplyBytes > longestReply)
+        if (mReplyBytes > cLongestReply)
             break;
         takeLine(QString::fromUtf8(line));
     }
-    if (isOpen() && mReplyBytes + bytesAvailable() > longestReply)
+    if (isOpen() && mReplyBytes + bytesAvailable() > cLongestReply)
         emit endlessReply();
 }
 
@@ -44,8 +44,8 @@ void CControlConnection::takeLine(QString line)
     if (line.isEmpty())
         return;
     mReply += mReply.isEmpty() ? line : '\n' + line;
-    const QString code = mReply.left(codeLength);
-    const bool isOneLine = mReply.midRef(codeLength, 1) != QLatin1String("-");
+    const QString code = mReply.left(cCodeLength);
+    const bool isOneLine = mReply.midRef(cCodeLength, 1) != QLatin1String("-");
     if (isOneLine || line == code || line.startsWith(code + ' ')) {
         mReplyBytes = 0;
         emit reply(code.toInt(), std::exchange(mReply, {}));

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int chunkSize = 256 * 1024;
+constexpr int cChunkSize = 256 * 1024;
 
 // The error number; 0 when the connection is made or on its way.
 int beginToConnect(int& socket, const QHostAddress& host, quint16 port)
@@ -28,7 +28,7 @@ int beginToConnect(int& socket, const QHostAddress& host, quint16 port)
 
 } // namespace
 
-CDataConnection::CDataConnection() : mChunk(chunkSize, Qt::Uninitialized) { }
+CDataConnection::CDataConnection() : mChunk(cChunkSize, Qt::Uninitialized) { }
 
 void CDataConnection::connectToHost(const QHostAddress& host, quint16 port)
 {

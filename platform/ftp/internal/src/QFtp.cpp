@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int needPassword = 331;
-constexpr int serviceClosing = 421;
-constexpr int longestListingLine = 1'000'000; // bytes
+constexpr int cNeedPassword = 331;
+constexpr int cServiceClosing = 421;
+constexpr int cLongestListingLine = 1'000'000; // bytes
 
 bool isPreliminary(int code)
 {
@@ -28,8 +28,8 @@ bool isSuccess(int code)
 // From "227 Entering Passive Mode (10,0,0,2,195,80)" or "229 Entering Extended Passive Mode (|||50000|)"; else 0.
 quint16 passivePort(const QString& reply)
 {
-    static const QRegularExpression port(R"((?:\d+,){4}(\d{1,3}),(\d{1,3})|\|\|\|(\d{1,5})\|)");
-    const QRegularExpressionMatch match = port.match(reply);
+    static const QRegularExpression cPort(R"((?:\d+,){4}(\d{1,3}),(\d{1,3})|\|\|\|(\d{1,5})\|)");
+    const QRegularExpressionMatch match = cPort.match(reply);
     const int number = match.captured(1).toInt() * 256 + match.captured(2).toInt() + match.captured(3).toInt();
     return number <= 0xFFFF ? quint16(number) : 0;
 }
@@ -94,7 +94,7 @@ int QFtp::login(const QString& user, const QString& password)
     });
     return enqueue(QT_TR_NOOP("The login failed"), [=] {
         ask("USER " + user, [=](int code, const QString& text) {
-            if (code == needPassword)
+            if (code == cNeedPassword)
                 ask("PASS " + password, loggedIn);
             else
                 loggedIn(code, text);
@@ -274,7 +274,7 @@ QFtp::ReplyHandler QFtp::onSuccess(Step next)
 
 void QFtp::replyReceived(int code, const QString& text)
 {
-    if (code == serviceClosing)
+    if (code == cServiceClosing)
         return connectionLost(NotConnected, text);
     if (const ReplyHandler handler = mOnReply) // a copy, since it puts the next in its place
         handler(code, text);
@@ -354,7 +354,7 @@ void QFtp::takeListing(const QByteArray& bytes)
 {
     QByteArrayList lines = (mpTransfer->listing + bytes).split('\n');
     mpTransfer->listing = lines.takeLast();
-    if (mpTransfer->listing.size() > longestListingLine)
+    if (mpTransfer->listing.size() > cLongestListingLine)
         return connectionLost(UnknownError, tr("A line of the listing has no end."));
     for (QByteArray& line : lines) {
         if (line.endsWith('\r'))

@@ -14,8 +14,8 @@ int permissionsOf(const QString& letters)
 
 QDateTime timeOf(const QString& monthName, int day, const QString& timeOrYear, const QDateTime& now)
 {
-    static const QStringList months = QStringLiteral("jan feb mar apr may jun jul aug sep oct nov dec").split(' ');
-    const int month = months.indexOf(monthName.toLower()) + 1;
+    static const QStringList cMonths = QStringLiteral("jan feb mar apr may jun jul aug sep oct nov dec").split(' ');
+    const int month = cMonths.indexOf(monthName.toLower()) + 1;
     if (!timeOrYear.contains(':'))
         return { QDate(timeOrYear.toInt(), month, day), QTime(0, 0) };
 
@@ -32,10 +32,10 @@ QUrlInfo QUrlInfo::fromListing(const QString& line, const QDateTime& now)
 {
     // -rw-r--r--   1 root  root  1234 Dec 26 10:43 a name with blanks
     // Some servers leave the group out; a device has two numbers in place of the size. One blank precedes the name.
-    static const QRegularExpression entry(
+    static const QRegularExpression cEntry(
         R"(^(?<kind>[-a-z])(?<rights>[-rwxsStT]{9})\S? +\d+ +(?<owner>\S+) +(?:(?<group>\S+) +)??)"
         R"((?:\d+, *\d+|(?<size>\d+)) +(?<month>\pL{3}) +(?<day>\d\d?) +(?<when>\d\d?:\d\d|\d{4}) (?<name>.+)$)");
-    const QRegularExpressionMatch match = entry.match(line);
+    const QRegularExpressionMatch match = cEntry.match(line);
     QUrlInfo info;
     if (!match.hasMatch())
         return info;

@@ -14,15 +14,15 @@
 
 namespace {
 
-constexpr const char* folder = "/dev/shm";
-constexpr mode_t accessMode = 0660;
+constexpr const char* cFolder = "/dev/shm";
+constexpr mode_t cAccessMode = 0660;
 
 std::string pathOf(u32 areaId)
 {
     const NShmAreaId::TName name = NShmAreaId::toName(areaId);
     if (name[0] == 0 || NShmAreaId::fromName(name.data()) != areaId)
         return {};
-    return std::string(folder) + "/z7t-" + name.data();
+    return std::string(cFolder) + "/z7t-" + name.data();
 }
 
 // Null for a file of root, of our own user or of one of our groups: only its members can give a file to a group.
@@ -47,8 +47,8 @@ CAreaFile::CAreaFile(u32 areaId) : mAreaId(areaId), mPath(pathOf(areaId))
 CAreaFile::CAreaFile(u32 areaId, EUnnamed) : mAreaId(areaId), mPath(pathOf(areaId))
 {
     if (!mPath.empty())
-        mDescriptor = open(folder, O_TMPFILE | O_RDWR | O_CLOEXEC, accessMode);
-    if (mDescriptor >= 0 && fchmod(mDescriptor, accessMode) == 0 && setLock(F_WRLCK))
+        mDescriptor = open(cFolder, O_TMPFILE | O_RDWR | O_CLOEXEC, cAccessMode);
+    if (mDescriptor >= 0 && fchmod(mDescriptor, cAccessMode) == 0 && setLock(F_WRLCK))
         mState = eLocked;
 }
 

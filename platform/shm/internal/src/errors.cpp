@@ -10,7 +10,7 @@ struct SErrorText {
     const char* text;
 };
 
-constexpr SErrorText errorTexts[] = {
+constexpr SErrorText cErrorTexts[] = {
     { 0, "SHM_ERR_NONE", "No error." },
     { SHM_ERR_GENERIC, "SHM_ERR_GENERIC", "Shm Error: Generic error." },
     { SHM_ERR_INVALID_AREA, "SHM_ERR_INVALID_AREA", "Shm Error: The shared memory area does not exist." },
@@ -18,14 +18,14 @@ constexpr SErrorText errorTexts[] = {
     { SHM_ERR_INVALID_SUBINDEX, "SHM_ERR_INVALID_SUBINDEX", "Shm Error: The subindex in invalid." },
     { SHM_ERR_INVALID_DIMENSION, "SHM_ERR_INVALID_DIMENSION", "Shm Error: The dimension is invalid." },
 };
-constexpr SErrorText unknownError = { 0, "???", "unknown error code" };
+constexpr SErrorText cUnknownError = { 0, "???", "unknown error code" };
 
 const SErrorText& find(int code)
 {
-    for (const SErrorText& error : errorTexts)
+    for (const SErrorText& error : cErrorTexts)
         if (error.code == code)
             return error;
-    return unknownError;
+    return cUnknownError;
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 // same read through the PC client.
 #include "ICDncClient.h"
 #include "ICLogfile.h"
+#include "NServerPorts.h"
 #include "NTypes.h"
 #include "Ratio.h"
 #include "z7tShm.h"
@@ -30,16 +31,15 @@
 
 namespace {
 
-constexpr u16 serverPort = 0x3603;
-constexpr u16 echoPort = 0x3604;
-constexpr u32 objectCount = 5000;
-constexpr u32 blockSize = 1024 * 1024;
-constexpr const char* dictionary = "/tmp/dictionary.xml";
+constexpr u16 cEchoPort = 0x3604;
+constexpr u32 cObjectCount = 5000;
+constexpr u32 cBlockSize = 1024 * 1024;
+constexpr const char* cDictionary = "/tmp/dictionary.xml";
 
 // Return port, header and device; 160 bytes from offset 0 of object 0x400.
 using Request = std::array<u8, 26>;
-constexpr Request readCommand = { 0, 0, 10, 0, 0, 0, 1, 0, 0, 0, 3, 0, 0, 0, 0, 0, 160, 0, 0, 0, 0, 0, 0, 4, 0, 0 };
-constexpr size_t responseSize = 178;
+constexpr Request cReadCommand = { 0, 0, 10, 0, 0, 0, 1, 0, 0, 0, 3, 0, 0, 0, 0, 0, 160, 0, 0, 0, 0, 0, 0, 4, 0, 0 };
+constexpr size_t cResponseSize = 178;
 
 sockaddr_in address(u16 port)
 {
@@ -80,13 +80,13 @@ public:
         std::array<u8, 2048> answer;
         sendto(mSocket, mRequest.data(), mRequest.size(), 0, reinterpret_cast<const sockaddr*>(&mServer),
                sizeof mServer);
-        return recv(mSocket, answer.data(), answer.size(), 0) == ssize_t(responseSize);
+        return recv(mSocket, answer.data(), answer.size(), 0) == ssize_t(cResponseSize);
     }
 
 private:
     const int mSocket = boundSocket(0);
     const sockaddr_in mServer;
-    Request mRequest = readCommand;
+    Request mRequest = cReadCommand;
 };
 
 // The same request as a blocking read.
@@ -95,7 +95,7 @@ class PcClient
 public:
     bool ask()
     {
-        return mpClient->getArrayValueByIndex({}, mHost, serverPort, 0x400, 0, 160, true, 1000, mValue)
+        return mpClient->getArrayValueByIndex({}, mHost, NServerPorts::cObjectServer, 0x400, 0, 160, true, 1000, mValue)
                == NZor7Comm::E_NONE;
     }
 
@@ -119,13 +119,13 @@ pid_t startProcess(void (*run)())
 
 void echo()
 {
-    const int handle = boundSocket(echoPort);
+    const int handle = boundSocket(cEchoPort);
     std::array<u8, 2048> buffer = {};
     for (;;) {
         sockaddr_in peer;
         socklen_t size = sizeof peer;
         if (recvfrom(handle, buffer.data(), buffer.size(), 0, reinterpret_cast<sockaddr*>(&peer), &size) > 0)
-            sendto(handle, buffer.data(), responseSize, 0, reinterpret_cast<const sockaddr*>(&peer), size);
+            sendto(handle, buffer.data(), cResponseSize, 0, reinterpret_cast<const sockaddr*>(&peer), size);
     }
 }
 
@@ -133,11 +133,11 @@ void echo()
 void makeController()
 {
     shm_remove("GLOBAL"); // of an earlier run
-    void* const area = shmMu_initialize("GLOBAL", 2 * blockSize, SHM_ALLOC_PERSISTANT);
-    constexpr u32 ready = 1;
-    std::memcpy(shmMu_allocBlock(area, 7, blockSize), &ready, sizeof ready);
+    void* const area = shmMu_initialize("GLOBAL", 2 * cBlockSize, SHM_ALLOC_PERSISTANT);
+    constexpr u32 cReady = 1;
+    std::memcpy(shmMu_allocBlock(area, 7, cBlockSize), &cReady, sizeof cReady);
 
-    std::ofstream file(dictionary);
+    std::ofstream file(cDictionary);
     const auto object = [&](u32 id, u32 offset, const char* unit, u32 arrayLength) {
         char name[32];
         snprintf(name, sizeof name, "[%04x]Object", id);
@@ -150,7 +150,7 @@ void makeController()
     object(0x0105, 8, "UNIT_U32", 1);
     object(0x0300, 16, "UNIT_STRING32", 1);
     object(0x0400, 128, "UNIT_U32", 40);
-    for (u32 i = 5; i < objectCount; i++)
+    for (u32 i = 5; i < cObjectCount; i++)
         object(0x1000 + i, 512 + 8 * i, "UNIT_F64", 1);
     file << "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>";
 }
@@ -160,7 +160,7 @@ void runServer()
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../bin/vx3Dnc";
     if (!freopen("/tmp/vx3Dnc.out", "w", stdout))
         return;
-    execl(program.c_str(), "vx3Dnc", ("-f=" + std::string(dictionary)).c_str(), nullptr);
+    execl(program.c_str(), "vx3Dnc", ("-f=" + std::string(cDictionary)).c_str(), nullptr);
 }
 
 pid_t server = 0;
@@ -177,12 +177,12 @@ void ask(benchmark::State& state, u16 port)
 
 void bareEcho(benchmark::State& state)
 {
-    ask(state, echoPort);
+    ask(state, cEchoPort);
 }
 
 void readObject(benchmark::State& state)
 {
-    ask(state, serverPort);
+    ask(state, NServerPorts::cObjectServer);
 }
 
 // The round trips of two clients. In turns, so that both meet the same machine.
@@ -191,10 +191,10 @@ void compare(benchmark::State& state, const char* what, Measured measured, const
              double limit)
 {
     using Clock = std::chrono::steady_clock;
-    constexpr int roundTrips = 500;
+    constexpr int cRoundTrips = 500;
     const auto measure = [&](auto& client) {
         const Clock::time_point start = Clock::now();
-        for (int i = 0; i < roundTrips; i++)
+        for (int i = 0; i < cRoundTrips; i++)
             if (!client.ask())
                 giveUp("no answer, or a wrong one");
         return std::chrono::duration<double>(Clock::now() - start).count();
@@ -205,18 +205,18 @@ void compare(benchmark::State& state, const char* what, Measured measured, const
         baseTime += measure(base);
         measuredTime += measure(measured);
     }
-    const double toUs = 1e6 / roundTrips / double(state.iterations());
+    const double toUs = 1e6 / cRoundTrips / double(state.iterations());
     reportRatio({ what, measuredTime * toUs }, { against, baseTime * toUs }, "us", limit);
 }
 
 void readObjectByBareEcho(benchmark::State& state)
 {
-    compare(state, "a read from vx3Dnc", Client(serverPort), "a bare echo", Client(echoPort), 2);
+    compare(state, "a read from vx3Dnc", Client(NServerPorts::cObjectServer), "a bare echo", Client(cEchoPort), 2);
 }
 
 void comparePcClient(benchmark::State& state, const char* what)
 {
-    compare(state, what, PcClient(), "a read with a bare socket", Client(serverPort), 2.5);
+    compare(state, what, PcClient(), "a read with a bare socket", Client(NServerPorts::cObjectServer), 2.5);
 }
 
 void pcClientByReadObject(benchmark::State& state)
@@ -270,7 +270,7 @@ int main(int argc, char** argv)
     makeController();
     startProcess(echo);
     server = startProcess(runServer);
-    for (int i = 0; !Client(serverPort).ask(); i++) {
+    for (int i = 0; !Client(NServerPorts::cObjectServer).ask(); i++) {
         if (i == 10)
             giveUp("vx3Dnc doesn't answer");
         usleep(100000);

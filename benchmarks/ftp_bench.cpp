@@ -15,20 +15,20 @@
 
 namespace {
 
-constexpr int fileSize = 100'000'000;
-constexpr char password[] = "qovt7k";
+constexpr int cFileSize = 100'000'000;
+constexpr char cPassword[] = "qovt7k";
 
 bool clientDownloads(ICFtpClient& client)
 {
     QByteArray data;
     client.disconnect();
     client.getFileBlocking(QHostAddress::LocalHost, CFTPath::E_TMP, "large", 60000, data);
-    return data.size() == fileSize;
+    return data.size() == cFileSize;
 }
 
 bool curlDownloads()
 {
-    const QString url = QString("ftp://wb3:%1@127.0.0.1/tmp/large").arg(password);
+    const QString url = QString("ftp://wb3:%1@127.0.0.1/tmp/large").arg(cPassword);
     return QProcess::execute("curl", { "--silent", "--noproxy", "*", "--output", "/tmp/copy", url }) == 0
            && QFile::remove("/tmp/copy");
 }
@@ -61,11 +61,11 @@ BENCHMARK(downloadByCurl)->Iterations(10)->Unit(benchmark::kMillisecond);
 int main(int argc, char** argv)
 {
     QFile file("/tmp/large");
-    if (!ownTheNetwork() || !file.open(QIODevice::WriteOnly) || file.write(QByteArray(fileSize, 'x')) != fileSize)
+    if (!ownTheNetwork() || !file.open(QIODevice::WriteOnly) || file.write(QByteArray(cFileSize, 'x')) != cFileSize)
         return 1;
     file.close();
     const QCoreApplication application(argc, argv);
-    const FtpServer server(FtpServer::plain(password));
+    const FtpServer server(FtpServer::plain(cPassword));
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     return 0;

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr char format[] = "Server 192.168.0.7:0x3603 : CMD %i received after %i ms.";
+constexpr char cFormat[] = "Server 192.168.0.7:0x3603 : CMD %i received after %i ms.";
 
 struct TemporaryFile {
     std::string name = "/tmp/log_benchXXXXXX";
@@ -24,16 +24,16 @@ double nsOfABufferedWrite()
 {
     const TemporaryFile file;
     std::FILE* const stream = std::fopen(file.name.c_str(), "w");
-    constexpr int lines = 200'000;
+    constexpr int cLines = 200'000;
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < lines; ++i) {
-        std::fprintf(stream, format, i, 7);
+    for (int i = 0; i < cLines; ++i) {
+        std::fprintf(stream, cFormat, i, 7);
         std::fputc('\n', stream);
     }
     std::fflush(stream);
     const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
     std::fclose(stream);
-    return spent.count() / lines;
+    return spent.count() / cLines;
 }
 
 template<class WriteLine>
@@ -54,12 +54,12 @@ void measure(benchmark::State& state, const char* what, WriteLine writeLine)
 
 void formattedLine(benchmark::State& state)
 {
-    measure(state, "a formatted line into a file", [](ICLogfile* log) { log->printf(format, 4711, 7); });
+    measure(state, "a formatted line into a file", [](ICLogfile* log) { log->printf(cFormat, 4711, 7); });
 }
 
 void finishedText(benchmark::State& state)
 {
-    const QString text = QString::asprintf(format, 4711, 7);
+    const QString text = QString::asprintf(cFormat, 4711, 7);
     measure(state, "a finished text into a file", [&text](ICLogfile* log) { logText(log, text); });
 }
 

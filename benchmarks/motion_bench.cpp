@@ -119,15 +119,17 @@ void printPlanningTime(const char* what, Planner plan)
 
 void printPlanningTimes()
 {
-    constexpr i64 v = 1024 * cIncrement, a = 13 * cIncrement, j = cIncrement;
+    constexpr i64 cVelocity = 1024 * cIncrement, cAcceleration = 13 * cIncrement, cJerk = cIncrement;
     const auto positioning = [](i64 increments) {
-        return [=](i64 i) { return SCurve::plan(*SCurve::fitLimits(v + i, a, j), increments * cIncrement); };
+        return [=](i64 i) {
+            return SCurve::plan(*SCurve::fitLimits(cVelocity + i, cAcceleration, cJerk), increments * cIncrement);
+        };
     };
     printPlanningTime("planning a short positioning", positioning(1000));
     printPlanningTime("a medium one", positioning(50'000));
     printPlanningTime("a long one", positioning(1'000'000));
-    printPlanningTime("a velocity move", [](i64 i) { return Ramp::forMove(v + i, a, j); });
-    printPlanningTime("a stop", [](i64 i) { return Ramp::forStop(v + i, a, j); });
+    printPlanningTime("a velocity move", [](i64 i) { return Ramp::forMove(cVelocity + i, cAcceleration, cJerk); });
+    printPlanningTime("a stop", [](i64 i) { return Ramp::forStop(cVelocity + i, cAcceleration, cJerk); });
     printPlanningTime("a jerk-limited positioning", [](i64 i) {
         return JerkProfile::planFromRest(static_cast<double>(i) / 50'000, { 200, 5000, 800'000 });
     });

@@ -31,16 +31,16 @@ extern "C" Z7_EXPORT void* malloc(size_t size)
 
 namespace {
 
-constexpr u32 objectCount = 5000;
-constexpr u32 idStep = 7;
-constexpr const char* path = "/tmp/dictionary.xml";
+constexpr u32 cObjectCount = 5000;
+constexpr u32 cIdStep = 7;
+constexpr const char* cPath = "/tmp/dictionary.xml";
 
 QByteArray dictionaryFile()
 {
     QByteArray text = "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'>"
                       "<Block id='7'><Object id='0'><Link offset='0'/><Unit>UNIT_U32</Unit></Object>";
-    for (u32 i = 1; i < objectCount; i++) {
-        text += "<Object id='" + QByteArray::number(i * idStep) + "' r='1' w='1'><Name>[" + QByteArray::number(i)
+    for (u32 i = 1; i < cObjectCount; i++) {
+        text += "<Object id='" + QByteArray::number(i * cIdStep) + "' r='1' w='1'><Name>[" + QByteArray::number(i)
                 + "]Object</Name><Link offset='" + QByteArray::number(i * 8) + "'/><Unit>UNIT_F64</Unit></Object>\n";
     }
     return text + "</Block></SharedMemory></Dictionary></Zor7ObjectServerConfig>";
@@ -50,17 +50,17 @@ ICTargetOdict& filledDictionary()
 {
     static const std::unique_ptr<ICTargetOdict> odict(ICTargetOdict::create(1, nullptr));
     static const bool isFilled = [] {
-        void* const area = shmMu_initialize("GLOBAL", objectCount * 8 + 4096, SHM_ALLOC_PERSISTANT);
-        void* const block = shmMu_allocBlock(area, 7, objectCount * 8);
-        constexpr u32 dataAreValid = 1;
-        std::memcpy(block, &dataAreValid, sizeof(dataAreValid));
+        void* const area = shmMu_initialize("GLOBAL", cObjectCount * 8 + 4096, SHM_ALLOC_PERSISTANT);
+        void* const block = shmMu_allocBlock(area, 7, cObjectCount * 8);
+        constexpr u32 cDataAreValid = 1;
+        std::memcpy(block, &cDataAreValid, sizeof(cDataAreValid));
 
-        QFile file(path);
+        QFile file(cPath);
         const QByteArray content = dictionaryFile();
         QString error;
         const std::unique_ptr<ICTargetOdictLoader> loader(ICTargetOdictLoader::create(odict.get(), nullptr));
         return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush()
-               && loader->initOdictInShm(path, 0, error) == 0;
+               && loader->initOdictInShm(cPath, 0, error) == 0;
     }();
     if (!isFilled)
         abort();
@@ -70,8 +70,8 @@ ICTargetOdict& filledDictionary()
 std::vector<u32> idsInRandomOrder()
 {
     std::vector<u32> ids;
-    for (u32 i = 1; i < objectCount; i++)
-        ids.push_back(i * idStep);
+    for (u32 i = 1; i < cObjectCount; i++)
+        ids.push_back(i * cIdStep);
     std::shuffle(ids.begin(), ids.end(), std::mt19937(1));
     return ids;
 }
@@ -91,8 +91,8 @@ class BareTable
 public:
     BareTable()
     {
-        for (u32 i = 0; i < objectCount; i++) {
-            mEntries[i].object.objectId = i * idStep;
+        for (u32 i = 0; i < cObjectCount; i++) {
+            mEntries[i].object.objectId = i * cIdStep;
             mEntries[i].object.offset = i * 8;
         }
     }
@@ -108,8 +108,8 @@ public:
     }
 
 private:
-    std::vector<COdictEntry> mEntries = std::vector<COdictEntry>(objectCount);
-    std::vector<double> mValues = std::vector<double>(objectCount);
+    std::vector<COdictEntry> mEntries = std::vector<COdictEntry>(cObjectCount);
+    std::vector<double> mValues = std::vector<double>(cObjectCount);
 };
 
 // Here and below both take turns, so that a busy machine slows them alike.
@@ -152,8 +152,8 @@ void loadDictionary(benchmark::State& state)
     bool isGood = true;
     double loading = 0, parsing = 0;
     for (auto _ : state) {
-        loading += processorSeconds([&] { isGood &= loader->initOdictInShm(path, 0, error) == 0; });
-        parsing += processorSeconds([&] { isGood &= reader->loadConfig(path); });
+        loading += processorSeconds([&] { isGood &= loader->initOdictInShm(cPath, 0, error) == 0; });
+        parsing += processorSeconds([&] { isGood &= reader->loadConfig(cPath); });
     }
     if (!isGood)
         giveUp("the dictionary doesn't load");

@@ -17,7 +17,7 @@
 
 namespace {
 
-const QString fileName = QStringLiteral("parameter.xml");
+const QString cFileName = QStringLiteral("parameter.xml");
 
 void createMemory()
 {
@@ -45,7 +45,7 @@ private:
 u32 load()
 {
     CParamFile file;
-    file.openParamFile(true, fileName, true);
+    file.openParamFile(true, cFileName, true);
     TG::pcParamFile = &file;
     const u32 result = TG::LoadParameter();
     TG::pcParamFile = nullptr;
@@ -54,7 +54,7 @@ u32 load()
 
 void parseAndWrite()
 {
-    QFile file(CParamFile::path(true, fileName));
+    QFile file(CParamFile::path(true, cFileName));
     QFile copy(file.fileName() + ".copy");
     QDomDocument document;
     if (!file.open(QIODevice::ReadOnly) || !document.setContent(&file) || !copy.open(QIODevice::WriteOnly))
@@ -69,7 +69,7 @@ void loadParameters(benchmark::State& state)
     double completing = 0, loading = 0, reference = 0;
     for (auto _ : state) {
         const Silence silence;
-        QFile::remove(CParamFile::path(true, fileName));
+        QFile::remove(CParamFile::path(true, cFileName));
         const double seconds = processorSeconds(load);
         completing += seconds;
         loading += processorSeconds([] {

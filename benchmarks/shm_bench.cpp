@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr u32 blocks = 40;
-constexpr char name[] = "BENCH";
+constexpr u32 cBlocks = 40;
+constexpr char cName[] = "BENCH";
 
 template<class Work>
 double nsOf(u64 times, Work work)
@@ -23,9 +23,9 @@ double nsOf(u64 times, Work work)
 
 void findBlock(benchmark::State& state)
 {
-    void* const area = shmMu_initialize(name, 0x10000, SHM_ALLOC_NOPLUGINS);
+    void* const area = shmMu_initialize(cName, 0x10000, SHM_ALLOC_NOPLUGINS);
     shmMu_reset(area);
-    for (u32 id = 0; id < blocks; ++id)
+    for (u32 id = 0; id < cBlocks; ++id)
         shmMu_allocBlock(area, id, 100);
     const u32 areaId = shmMu_shmId(area);
     const u32 blockId = static_cast<u32>(state.range(0));
@@ -39,13 +39,13 @@ void findBlock(benchmark::State& state)
         benchmark::DoNotOptimize(shmMu_findBlock(shm_getHandle(areaId), blockId, 100));
     const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
     const double each = spent.count() / static_cast<double>(state.iterations());
-    const Figure finding = { "finding block " + std::to_string(blockId + 1) + " of " + std::to_string(blocks), each };
+    const Figure finding = { "finding block " + std::to_string(blockId + 1) + " of " + std::to_string(cBlocks), each };
     reportBound(finding, 50, "ns");
     reportRatio(finding, { "a read of memory", plain }, "ns", {});
-    shm_remove(name);
+    shm_remove(cName);
 }
 
-BENCHMARK(findBlock)->ArgName("block")->Arg(0)->Arg(blocks / 2)->Arg(blocks - 1)->Iterations(20'000'000);
+BENCHMARK(findBlock)->ArgName("block")->Arg(0)->Arg(cBlocks / 2)->Arg(cBlocks - 1)->Iterations(20'000'000);
 
 } // namespace
 

@@ -71,13 +71,13 @@ struct LayoutBlock {
     u32 size;
     const char* name;
 };
-constexpr LayoutBlock driveBusBlocks[] = {
+constexpr LayoutBlock cDriveBusBlocks[] = {
     { NZfbus4::eBlock_DriveOut, 4096, "ZFBUS_SHM_DMA_DRVOUT" },
     { NZfbus4::eBlock_DriveIn, 4096, "ZFBUS_SHM_DMA_DRVIN" },
     { NZfbus4::eBlock_IoIn, 4096, "ZFBUS_SHM_DMA_IOIN" },
     { NZfbus4::eBlock_IoOut, 4096, "ZFBUS_SHM_DMA_IOOUT" },
 };
-constexpr LayoutBlock etherCatBlocks[] = { { NECatMaster::cImageBlock, NECatMaster::cImageSize, "EC_PDOs" } };
+constexpr LayoutBlock cEtherCatBlocks[] = { { NECatMaster::cImageBlock, NECatMaster::cImageSize, "EC_PDOs" } };
 
 template<const auto& blocks>
 void writeBlocks()
@@ -95,10 +95,10 @@ constexpr struct {
     const char* comment;
     const char* area;
     void (*writeBlocks)();
-} layouts[] = {
+} cLayouts[] = {
     { "shm_br_v1.xml", "Brenna V1 Grundkonfiguration", cSHM_GlobalMemoryName, writeBlocks<ShMemBlocks> },
-    { "shm_zf4.xml", "Zfbus-4 Grundkonfiguration", cSHM_ZF4MemoryName, writeBlocks<driveBusBlocks> },
-    { "ETHCAT.xml", "EtherCAT domain", cECatSharedMemoryName, writeBlocks<etherCatBlocks> },
+    { "shm_zf4.xml", "Zfbus-4 Grundkonfiguration", cSHM_ZF4MemoryName, writeBlocks<cDriveBusBlocks> },
+    { "ETHCAT.xml", "EtherCAT domain", cECatSharedMemoryName, writeBlocks<cEtherCatBlocks> },
 };
 
 // A module that describes its block only when its option is given.
@@ -118,7 +118,7 @@ void with(u32 base)
 using Options = NCmdLine::tsCmdLine;
 
 // In the order of the dictionary.
-constexpr OptionalModule optionalModules[] = {
+constexpr OptionalModule cOptionalModules[] = {
     { &Options::bNutrunner, with<NNutrunner::writeObjectDictionary>, 0x2300 },
     { &Options::bFieldbus, with<NFieldbus::writeObjectDictionary>, 0x2400 },
     { &Options::bProfibus, [](u32 base) { NProfibus::writeObjectDictionary(2, of, base); }, 0x3600 },
@@ -130,12 +130,12 @@ constexpr OptionalModule optionalModules[] = {
     { &Options::bEthercatMaster, with<NECatMaster::writeObjectDictionary>, 0x3B00 },
     { &Options::bLxc40, with<NLxc40::writeObjectDictionary>, 0x3800 },
     { &Options::bScore, with<NScore::writeObjectDictionary>, 0x3700 },
-    { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::vx2Objects); }, 0x3500 },
+    { &Options::bVX2, [](u32) { writeBlock(eBlock_VX2, NVX2::cVx2Objects); }, 0x3500 },
 };
 
 void writeOptionalModules()
 {
-    for (const OptionalModule& module : optionalModules) {
+    for (const OptionalModule& module : cOptionalModules) {
         if (!(NCmdLine::sCmdLine.*module.option))
             continue;
         if (module.message != nullptr)
@@ -148,37 +148,37 @@ void writeOptionalModules()
 void writeProcessImage()
 {
     startElement(TAG_SHARED_MEMORY, QString::fromUtf8(cSHM_GlobalMemoryName));
-    writeBlock(eBlock_Dictionary, TG::dictionaryObjects);
-    writeBlock(eBlock_TypePlate, NTypePlate::typePlateObjects);
+    writeBlock(eBlock_Dictionary, TG::cDictionaryObjects);
+    writeBlock(eBlock_TypePlate, NTypePlate::cTypePlateObjects);
     SCOPE::writeObjectDictionary(2, of, 0x2100);
 
     startGroup("CONFIG");
-    writeBlock(eBlock_ProgramConfig, TG::programConfigObjects);
-    writeBlock(eBlock_MachineConfig, TG::machineConfigObjects);
-    writeBlock(eBlock_UnitConfig, TG::unitConfigObjects);
-    writeBlock(eBlock_PowerConfig, TG::powerConfigObjects);
-    writeBlock(eBlock_DrivesConfig, TG::driveConfigObjects);
+    writeBlock(eBlock_ProgramConfig, TG::cProgramConfigObjects);
+    writeBlock(eBlock_MachineConfig, TG::cMachineConfigObjects);
+    writeBlock(eBlock_UnitConfig, TG::cUnitConfigObjects);
+    writeBlock(eBlock_PowerConfig, TG::cPowerConfigObjects);
+    writeBlock(eBlock_DrivesConfig, TG::cDriveConfigObjects);
     of->writeEndElement();
 
     startGroup("INIT");
-    writeBlock(eBlock_ProgramInit, TG::programInitObjects);
-    writeBlock(eBlock_MachineInit, TG::machineInitObjects);
-    writeBlock(eBlock_UnitInit, TG::unitInitObjects);
-    writeBlock(eBlock_PowerInit, TG::powerInitObjects);
-    writeBlock(eBlock_DrivesInit, TG::driveInitObjects);
+    writeBlock(eBlock_ProgramInit, TG::cProgramInitObjects);
+    writeBlock(eBlock_MachineInit, TG::cMachineInitObjects);
+    writeBlock(eBlock_UnitInit, TG::cUnitInitObjects);
+    writeBlock(eBlock_PowerInit, TG::cPowerInitObjects);
+    writeBlock(eBlock_DrivesInit, TG::cDriveInitObjects);
     of->writeEndElement();
 
     startGroup("ACTUAL");
-    writeBlock(eBlock_ProgramActual, TG::programDataObjects);
-    writeBlock(eBlock_MachineActual, TG::machineDataObjects);
-    writeBlock(eBlock_UnitActual, TG::unitDataObjects);
-    writeBlock(eBlock_PowerActual, TG::powerDataObjects);
-    writeBlock(eBlock_DrivesActual, TG::driveDataObjects);
+    writeBlock(eBlock_ProgramActual, TG::cProgramDataObjects);
+    writeBlock(eBlock_MachineActual, TG::cMachineDataObjects);
+    writeBlock(eBlock_UnitActual, TG::cUnitDataObjects);
+    writeBlock(eBlock_PowerActual, TG::cPowerDataObjects);
+    writeBlock(eBlock_DrivesActual, TG::cDriveDataObjects);
     of->writeEndElement();
 
-    writeBlock(eBlock_FPGA, NFPGA::fpgaObjects);
-    writeBlock(eBlock_DriveFPGA, NFPGA::driveFpgaObjects);
-    writeBlock(eBlock_Factors, TG::factorObjects);
+    writeBlock(eBlock_FPGA, NFPGA::cFpgaObjects);
+    writeBlock(eBlock_DriveFPGA, NFPGA::cDriveFpgaObjects);
+    writeBlock(eBlock_Factors, TG::cFactorObjects);
     writeOptionalModules();
     NDriveErrors::writeObjectDictionary(of, 0x1200);
     of->writeEndElement();
@@ -202,7 +202,7 @@ int writeBlockStructure()
 {
     const QDateTime now = QDateTime::currentDateTime();
     u32 result = 0;
-    for (const auto& layout : layouts) {
+    for (const auto& layout : cLayouts) {
         const u32 error = writeFile(QString::fromUtf8(layout.fileName), TAG_ROOT_SHM, now, layout.comment, [&] {
             startElement(TAG_SHARED_MEMORY, QString::fromUtf8(layout.area));
             layout.writeBlocks();

@@ -19,12 +19,12 @@ constexpr struct TestBits {
     constexpr TestBits()
     {
         for (size_t bit = 0; bit < std::size(names); ++bit)
-            names[bit] = TG::driveFlagBits[bit];
+            names[bit] = TG::cDriveFlagBits[bit];
     }
 } testBits;
 static_assert(testBits.names[29].position == 29);
 
-constexpr NShMem::Row objects[] = {
+constexpr NShMem::Row cObjects[] = {
     group("APPLICATION"),
     NShMem::dimension(sizeof(tsAplData), TG::cMaxDrives),
     group("GENERAL"),
@@ -77,14 +77,14 @@ constexpr NShMem::Row objects[] = {
     end(),
     end(), // APPLICATION
 };
-static_assert(NShMem::isSound(objects, sizeof(tsAplData) * TG::cMaxDrives));
+static_assert(NShMem::isSound(cObjects, sizeof(tsAplData) * TG::cMaxDrives));
 
 } // namespace
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)
 {
     Log::trace(NCmdLine::cDebugInformation, "\nI: APPLICATION, writing object dictionary");
-    NShMem::writeBlock(NShMem::eBlock_Application, objects, base);
+    NShMem::writeBlock(NShMem::eBlock_Application, cObjects, base);
     return 0;
 }
 

@@ -22,7 +22,7 @@ int myTaskId = 0;
 
 using Sections = std::remove_extent_t<decltype(tsNutRunner::Section)>; // of one drive
 
-constexpr NShMem::Row objects[] = {
+constexpr NShMem::Row cObjects[] = {
     NShMem::group("NUTRUNNER"),
     Z7_OBJECT(0, UNIT_U32, tsNutRunner, Version),
     Z7_OBJECT(1, UNIT_U64, tsNutRunner, runtime),
@@ -33,7 +33,7 @@ constexpr NShMem::Row objects[] = {
     NShMem::end(), // DRIVES
     NShMem::end(), // NUTRUNNER
 };
-static_assert(NShMem::isSound(objects, sizeof(tsNutRunner)));
+static_assert(NShMem::isSound(cObjects, sizeof(tsNutRunner)));
 
 u32 Init_NutRunnerParameter()
 {
@@ -82,7 +82,7 @@ void closeModule()
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)
 {
-    NShMem::writeBlock(NShMem::eBlock_Nutrunner, objects, base);
+    NShMem::writeBlock(NShMem::eBlock_Nutrunner, cObjects, base);
     return 0;
 }
 

@@ -7,7 +7,7 @@
 
 namespace NTypePlate {
 
-inline constexpr NShMem::Row typePlateObjects[] = {
+inline constexpr NShMem::Row cTypePlateObjects[] = {
     NShMem::group("TYPEPLATE"),
     Z7_OBJECT(0x100, UNIT_U32, tsTypePlate, SerialNumber),
     Z7_OBJECT(0x110, UNIT_STRING32, tsTypePlate, ProductID),
@@ -22,6 +22,6 @@ inline constexpr NShMem::Row typePlateObjects[] = {
     NShMem::end(), // TYPEPLATE
 };
 static_assert(sizeof(tsTypePlate) == NShMem::blockSize(NShMem::eBlock_TypePlate));
-static_assert(NShMem::isSound(typePlateObjects, sizeof(tsTypePlate)));
+static_assert(NShMem::isSound(cTypePlateObjects, sizeof(tsTypePlate)));
 
 } // namespace NTypePlate

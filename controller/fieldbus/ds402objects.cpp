@@ -12,7 +12,7 @@ using NShMem::BitName, NShMem::ValueName;
 using Block = tsIEC61800_7_201;
 constexpr u32 cBlockSize = NShMem::blockSize(NShMem::eBlock_DS402);
 
-constexpr ValueName states[] = {
+constexpr ValueName cStates[] = {
     Z7_VALUE(eStateIdle),
     Z7_VALUE(eStateWaitParamized),
     Z7_VALUE(eStateSwitchOnDisabled),
@@ -23,14 +23,14 @@ constexpr ValueName states[] = {
     Z7_VALUE(eStateFaultReactionActive),
     Z7_VALUE(eStateFault),
 };
-constexpr BitName controlBits[] = {
+constexpr BitName cControlBits[] = {
     { 0, "switch_on" }, { 1, "enable_voltage" }, { 2, "quick_stop" }, { 3, "enable_operation" },
     { 4, "mode_0" },    { 5, "mode_1" },         { 6, "mode_2" },     { 7, "fault_reset" },
     { 8, "halt" },      { 9, "res_0" },          { 10, "res_1" },     { 11, "qn_res_0" },
     { 12, "qn_res_1" }, { 13, "qn_res_2" },      { 14, "id_0" },      { 15, "id_1" },
 };
-constexpr const auto& statusBits = NZfbus4::stateBits; // the drives on the bus follow the same profile
-constexpr ValueName wantedModes[] = {
+constexpr const auto& cStatusBits = NZfbus4::cStateBits; // the drives on the bus follow the same profile
+constexpr ValueName cWantedModes[] = {
     { 0, "e6060_NoModeChangeAssigned" },
     { 1, "e6060_ProfilePositionMode" },
     { 2, "e6060_VelocityMode" },
@@ -43,7 +43,7 @@ constexpr ValueName wantedModes[] = {
     { 9, "e6060_CyclicSyncVelocityMode" },
     { 10, "e6060_CyclicSyncTorqueMode" },
 };
-constexpr ValueName shownModes[] = {
+constexpr ValueName cShownModes[] = {
     { 0, "e6061_NoModeChangeAssigned" },
     { 1, "e6061_ProfilePositionMode" },
     { 2, "e6061_VelocityMode" },
@@ -56,7 +56,7 @@ constexpr ValueName shownModes[] = {
     { 9, "e6061_CyclicSyncVelocityMode" },
     { 10, "e6061_CyclicSyncTorqueMode" },
 };
-constexpr BitName supportedModes[] = {
+constexpr BitName cSupportedModes[] = {
     { 0, "e6502_ProfilePositionMode" },
     { 1, "e6502_VelocityMode" },
     { 2, "e6502_ProfileVelocityMode" },
@@ -76,21 +76,21 @@ constexpr BitName supportedModes[] = {
 
 using PdoWords = u16[TG::cMaxDrives * sizeof(tsPdo) / sizeof(u16)];
 
-constexpr NShMem::Row objects[] = {
+constexpr NShMem::Row cObjects[] = {
     NShMem::group("IEC61800_7_201"),
     Z7_OBJECT(0xFF00, UNIT_U32, Block, Version),
 
     NShMem::dimension(sizeof(tsObjects), TG::cMaxDrives),
     NShMem::group("DRIVES"),
     NShMem::group("INTERNAL"),
-    DRIVE_OBJECT(0xFF01, UNIT_U16, State).with(states),
+    DRIVE_OBJECT(0xFF01, UNIT_U16, State).with(cStates),
     NShMem::end(),
-    DRIVE_OBJECT(0x6040, UNIT_U16, O6040_ControlWord).with(controlBits),
-    DRIVE_OBJECT(0x6041, UNIT_U16, O6041_StatusWord).with(statusBits),
+    DRIVE_OBJECT(0x6040, UNIT_U16, O6040_ControlWord).with(cControlBits),
+    DRIVE_OBJECT(0x6041, UNIT_U16, O6041_StatusWord).with(cStatusBits),
     DRIVE_OBJECT(0x603F, UNIT_U16, O603F_ErrorCode),
-    DRIVE_OBJECT(0x6060, UNIT_U8, O6060_ModesOfOperation).with(wantedModes),
-    DRIVE_OBJECT(0x6061, UNIT_U8, O6061_ModesOfOperationDisplay).with(shownModes),
-    DRIVE_OBJECT(0x6502, UNIT_U16, O6502_SupportedDriveModes).with(supportedModes),
+    DRIVE_OBJECT(0x6060, UNIT_U8, O6060_ModesOfOperation).with(cWantedModes),
+    DRIVE_OBJECT(0x6061, UNIT_U8, O6061_ModesOfOperationDisplay).with(cShownModes),
+    DRIVE_OBJECT(0x6502, UNIT_U16, O6502_SupportedDriveModes).with(cSupportedModes),
     NShMem::group("HOMING"),
     DRIVE_OBJECT(0x607C, UNIT_I32, O607C_HomeOffset),
     DRIVE_BYTES(0x6099, O6099_HomingSpeeds),
@@ -119,14 +119,14 @@ constexpr NShMem::Row objects[] = {
     NShMem::object<PdoWords>("OFF40_PDO_01", 0xFF40, NUnits::UNIT_U16, offsetof(Block, setPoints)),
     NShMem::dimension(sizeof(tsPdo), TG::cMaxDrives),
     NShMem::group("PDO_01"),
-    Z7_OBJECT_NAMED("O6040_ControlWord", 0xFF50, UNIT_U16, Block, setPoints[0].word).with(controlBits),
+    Z7_OBJECT_NAMED("O6040_ControlWord", 0xFF50, UNIT_U16, Block, setPoints[0].word).with(cControlBits),
     Z7_OBJECT_NAMED("O607A_TargetPosition", 0xFF51, UNIT_I32, Block, setPoints[0].position),
     NShMem::end(),
     NShMem::end(),
     NShMem::object<PdoWords>("OFF41_PDO_02", 0xFF41, NUnits::UNIT_U16, offsetof(Block, actualValues)),
     NShMem::dimension(sizeof(tsPdo), TG::cMaxDrives),
     NShMem::group("PDO_02"),
-    Z7_OBJECT_NAMED("O6041_StatusWord", 0xFF60, UNIT_U16, Block, actualValues[0].word).with(statusBits),
+    Z7_OBJECT_NAMED("O6041_StatusWord", 0xFF60, UNIT_U16, Block, actualValues[0].word).with(cStatusBits),
     Z7_OBJECT_NAMED("O6064_ActualPosition", 0xFF61, UNIT_I32, Block, actualValues[0].position),
     NShMem::end(),
     NShMem::end(),
@@ -135,13 +135,13 @@ constexpr NShMem::Row objects[] = {
     NShMem::object<u8[cBlockSize]>("?INTERNAL?", 0xFFFF, NUnits::UNIT_U8, 0),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(objects, cBlockSize));
+static_assert(NShMem::isSound(cObjects, cBlockSize));
 
 } // namespace
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base, int)
 {
-    NShMem::writeBlock(NShMem::eBlock_DS402, objects, base);
+    NShMem::writeBlock(NShMem::eBlock_DS402, cObjects, base);
     return 0;
 }
 

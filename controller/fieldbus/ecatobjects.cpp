@@ -136,7 +136,7 @@ void writeProcessImage()
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)
 {
     std::printf("\nNECAT_MASTER. writing object dictionary (base: %x) <<<", base);
-    NShMem::writeBlock(NShMem::eBlock_ECat, masterObjects);
+    NShMem::writeBlock(NShMem::eBlock_ECat, cMasterObjects);
     std::printf("\nNECAT_MASTER. writing object dictionary >>>");
     return 0;
 }

@@ -53,42 +53,42 @@ static_assert(sizeof(tsECatActual) == 4212 && sizeof(tsECatActual) == NShMem::bl
 static_assert(offsetof(tsECatActual, ECM_FAULT) == 8 && offsetof(tsECatActual, ECM_EXCHANGE_ACTIVE) == 24);
 static_assert(offsetof(tsECatActual, ECM_TEMP) == 32 && offsetof(tsECatActual, ECM_DOMAIN) == 116);
 
-inline constexpr NShMem::ValueName stateNames[] = {
+inline constexpr NShMem::ValueName cStateNames[] = {
     { eECM_Idle, "idle" },           { eECM_Init, "initialisation" },      { eECM_PreOperating, "pre operating" },
     { eECM_Operating, "operating" }, { eECM_WaitDisable, "wait disable" },
 };
-inline constexpr NShMem::ValueName noOrYes[] = { { 0, "no" }, { 1, "yes" } };
-inline constexpr NShMem::ValueName workingCounterStates[] = {
+inline constexpr NShMem::ValueName cNoOrYes[] = { { 0, "no" }, { 1, "yes" } };
+inline constexpr NShMem::ValueName cWorkingCounterStates[] = {
     { 0, "EC_WC_ZERO" },
     { 1, "EC_WC_INCOMPLETE" },
     { 2, "EC_WC_COMPLETE" },
 };
-inline constexpr NShMem::BitName busStateBits[] = {
+inline constexpr NShMem::BitName cBusStateBits[] = {
     { 0, "INIT" }, { 1, "PREOP" }, { 2, "SAFEOP" }, { 3, "OP" }, { 4, "LINK_UP" },
 };
 
-inline constexpr NShMem::Row masterObjects[] = {
+inline constexpr NShMem::Row cMasterObjects[] = {
     NShMem::group("CECatMaster"),
-    Z7_OBJECT(0x3B10, UNIT_U8, tsECatActual, ECM_STATE).with(stateNames),
+    Z7_OBJECT(0x3B10, UNIT_U8, tsECatActual, ECM_STATE).with(cStateNames),
     Z7_OBJECT(0x3B11, UNIT_U32, tsECatActual, ECM_FAULT),
     Z7_OBJECT(0x3B20, UNIT_U32, tsECatActual, ECM_CYCLE_COUNTER),
-    Z7_OBJECT(0x3B12, UNIT_U8, tsECatActual, ECM_ENABLED).with(noOrYes),
-    Z7_OBJECT(0x3B13, UNIT_U8, tsECatActual, ECM_HW_AVAILABLE).with(noOrYes),
+    Z7_OBJECT(0x3B12, UNIT_U8, tsECatActual, ECM_ENABLED).with(cNoOrYes),
+    Z7_OBJECT(0x3B13, UNIT_U8, tsECatActual, ECM_HW_AVAILABLE).with(cNoOrYes),
     Z7_OBJECT(0x3B14, UNIT_U8, tsECatActual, ECM_NO_CONF_SLAVES),
     Z7_OBJECT(0x3B15, UNIT_U8, tsECatActual, ECM_NO_SLAVES),
     Z7_OBJECT(0x3B16, UNIT_U8, tsECatActual, ECM_NO_IN_OBJ),
     Z7_OBJECT(0x3B17, UNIT_U8, tsECatActual, ECM_NO_OUT_OBJ),
     Z7_OBJECT(0x3B18, UNIT_U32, tsECatActual, ECM_WORK_CNT),
     Z7_OBJECT(0x3B19, UNIT_U32, tsECatActual, ECM_WORK_CNT_RED_ACTIVE),
-    Z7_OBJECT(0x3B1A, UNIT_U32, tsECatActual, ECM_WORK_CNT_STATE).with(workingCounterStates),
+    Z7_OBJECT(0x3B1A, UNIT_U32, tsECatActual, ECM_WORK_CNT_STATE).with(cWorkingCounterStates),
     Z7_OBJECT(0x3B1B, UNIT_U32, tsECatActual, ECM_SLAVES_RESP),
-    Z7_OBJECT(0x3B1C, UNIT_U32, tsECatActual, ECM_AL_STATES).with(busStateBits),
+    Z7_OBJECT(0x3B1C, UNIT_U32, tsECatActual, ECM_AL_STATES).with(cBusStateBits),
     Z7_OBJECT(0x3B21, UNIT_U8, tsECatActual, ECM_CYCLE_TIME),
     Z7_OBJECT(0x3B22, UNIT_U32, tsECatActual, ECM_THREAD_CNT),
     Z7_OBJECT(0x3B1E, UNIT_I32, tsECatActual, ECM_TEMP),
     Z7_OBJECT(0x3B1F, UNIT_U8, tsECatActual, ECM_DOMAIN),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(masterObjects, sizeof(tsECatActual)));
+static_assert(NShMem::isSound(cMasterObjects, sizeof(tsECatActual)));
 
 } // namespace NECatMaster

@@ -17,25 +17,25 @@ tsFieldBus* psFieldBus = nullptr;
 
 namespace {
 
-constexpr NShMem::ValueName busTypes[] = { Z7_VALUE(FBT_None), Z7_VALUE(FBT_EtherCat), Z7_VALUE(FBT_Profibus_DP) };
-constexpr NShMem::ValueName busStates[] = { Z7_VALUE(FBS_Idle), Z7_VALUE(FBS_Init), Z7_VALUE(FBS_Operate) };
-constexpr NShMem::BitName busFlags[] = { Z7_BIT(cFBF_BusAvail), Z7_BIT(cFBF_BusError), Z7_BIT(cFBF_BusWDog) };
+constexpr NShMem::ValueName cBusTypes[] = { Z7_VALUE(FBT_None), Z7_VALUE(FBT_EtherCat), Z7_VALUE(FBT_Profibus_DP) };
+constexpr NShMem::ValueName cBusStates[] = { Z7_VALUE(FBS_Idle), Z7_VALUE(FBS_Init), Z7_VALUE(FBS_Operate) };
+constexpr NShMem::BitName cBusFlags[] = { Z7_BIT(cFBF_BusAvail), Z7_BIT(cFBF_BusError), Z7_BIT(cFBF_BusWDog) };
 
-constexpr NShMem::Row objects[] = {
+constexpr NShMem::Row cObjects[] = {
     NShMem::group("FIELDBUS"),
     Z7_OBJECT(0, UNIT_U32, tsFieldBus, Version),
     NShMem::group("ACTUAL"),
     Z7_OBJECT(1, UNIT_U64, tsFieldBus, runtime),
-    Z7_OBJECT(2, UNIT_U8, tsFieldBus, bus_state).with(busStates),
-    Z7_OBJECT(3, UNIT_U16, tsFieldBus, bus_flags).with(busFlags),
+    Z7_OBJECT(2, UNIT_U8, tsFieldBus, bus_state).with(cBusStates),
+    Z7_OBJECT(3, UNIT_U16, tsFieldBus, bus_flags).with(cBusFlags),
     NShMem::end(),
     NShMem::group("PARAMS"),
-    Z7_OBJECT(4, UNIT_U8, tsFieldBus, bus_type).with(busTypes),
+    Z7_OBJECT(4, UNIT_U8, tsFieldBus, bus_type).with(cBusTypes),
     Z7_OBJECT(5, UNIT_U32, tsFieldBus, bit_rate),
     NShMem::end(),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(objects, sizeof(tsFieldBus)));
+static_assert(NShMem::isSound(cObjects, sizeof(tsFieldBus)));
 
 int threadSlot = 0;
 
@@ -89,7 +89,7 @@ void closeModule()
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)
 {
-    NShMem::writeBlock(NShMem::eBlock_Fieldbus, objects, base);
+    NShMem::writeBlock(NShMem::eBlock_Fieldbus, cObjects, base);
     return 0;
 }
 

@@ -11,7 +11,7 @@ tsProfibus* pPB = nullptr;
 
 namespace {
 
-constexpr NShMem::Row objects[] = {
+constexpr NShMem::Row cObjects[] = {
     NShMem::group("PROFIBUS"),
     NShMem::group("GENERAL"),
     Z7_OBJECT(0, UNIT_U32, tsProfibus, Version),
@@ -25,7 +25,7 @@ constexpr NShMem::Row objects[] = {
     NShMem::end(),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(objects, sizeof(tsProfibus)));
+static_assert(NShMem::isSound(cObjects, sizeof(tsProfibus)));
 
 } // namespace
 
@@ -41,7 +41,7 @@ void closeModule() { }
 
 u32 writeObjectDictionary(int, CCreateObjectDictionary*, u32 base)
 {
-    NShMem::writeBlock(NShMem::eBlock_Profibus, objects, base);
+    NShMem::writeBlock(NShMem::eBlock_Profibus, cObjects, base);
     return 0;
 }
 

@@ -22,7 +22,7 @@ namespace {
 constexpr u64 cDebugSetup = 1 << 4;
 constexpr u64 cDebugTasks = 1 << 5;
 
-constexpr NShMem::Row objects[] = { NShMem::group("SCORE"), NShMem::end() };
+constexpr NShMem::Row cObjects[] = { NShMem::group("SCORE"), NShMem::end() };
 
 void DriveThread(void* drive)
 {
@@ -69,7 +69,7 @@ u32 setParameter(u16 drive)
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32)
 {
     Log::trace(cDebugSetup, "\n  ... SCORE. writeing object dictionary");
-    NShMem::writeBlock(NShMem::eBlock_Score, objects);
+    NShMem::writeBlock(NShMem::eBlock_Score, cObjects);
     return 0;
 }
 

@@ -46,13 +46,13 @@ u32 start(Skeleton& module, void (*closeModule)())
 // All three objects are the first word.
 u32 writeObjects(const Skeleton& module, u32 base)
 {
-    constexpr NShMem::BitName bits[] = { { 0, "eBit0" }, { 1, "eBit1" } };
-    constexpr NShMem::ValueName states[] = { { 0, "eState_0" }, { 1, "eState_1" } };
+    constexpr NShMem::BitName cBits[] = { { 0, "eBit0" }, { 1, "eBit1" } };
+    constexpr NShMem::ValueName cStates[] = { { 0, "eState_0" }, { 1, "eState_1" } };
     const NShMem::Row objects[] = {
         NShMem::group(module.name),
         NShMem::group(module.objectGroup),
-        NShMem::object<u32>("BitSet", 0x10, NUnits::UNIT_U32, 0).with(bits),
-        NShMem::object<u32>("State", 0x11, NUnits::UNIT_U32, 0).with(states),
+        NShMem::object<u32>("BitSet", 0x10, NUnits::UNIT_U32, 0).with(cBits),
+        NShMem::object<u32>("State", 0x11, NUnits::UNIT_U32, 0).with(cStates),
         NShMem::object<u32>("Outputs", 0x12, NUnits::UNIT_U32, 0),
         NShMem::end(),
         NShMem::end(),

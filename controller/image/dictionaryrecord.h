@@ -18,7 +18,7 @@ static_assert(sizeof(tsDictionaryData) == NShMem::blockSize(NShMem::eBlock_Dicti
 static_assert(offsetof(tsDictionaryData, eO0002_objDictName) == 8);
 static_assert(offsetof(tsDictionaryData, eO0003_objFeatureSet) == 72);
 
-inline constexpr NShMem::Row dictionaryObjects[] = {
+inline constexpr NShMem::Row cDictionaryObjects[] = {
     NShMem::group("DICTIONARY"),
     Z7_OBJECT(0, UNIT_U32, tsDictionaryData, eO0000_objDictClass),
     Z7_OBJECT(1, UNIT_U32, tsDictionaryData, eO0001_objDictVersion),
@@ -26,6 +26,6 @@ inline constexpr NShMem::Row dictionaryObjects[] = {
     Z7_OBJECT(3, UNIT_U32, tsDictionaryData, eO0003_objFeatureSet),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(dictionaryObjects, sizeof(tsDictionaryData)));
+static_assert(NShMem::isSound(cDictionaryObjects, sizeof(tsDictionaryData)));
 
 } // namespace TG

@@ -62,7 +62,7 @@ static_assert(sizeof(tsDriveOutImage) == 384 && sizeof(tsDriveInImage) == 388);
 static_assert(sizeof(tsIoInImage) == 44 && offsetof(tsIoInImage, local_inputs) == 36);
 static_assert(sizeof(tsIoOutImage) == 44 && offsetof(tsIoOutImage, WDog) == 40);
 
-inline constexpr NShMem::BitName ctrlBits[] = {
+inline constexpr NShMem::BitName cCtrlBits[] = {
     { 0, "c_switch_on" },
     { 1, "c_enable_voltage" },
     { 2, "c_quick_stop", true },
@@ -81,7 +81,7 @@ inline constexpr NShMem::BitName ctrlBits[] = {
     { 15, "c_id_1" },
 };
 
-inline constexpr NShMem::BitName serviceCtrlBits[] = {
+inline constexpr NShMem::BitName cServiceCtrlBits[] = {
     { 0, "c_service_valid_toggle" },
     { 1, "c_service_function_0" },
     { 2, "c_service_function_1" },
@@ -92,7 +92,7 @@ inline constexpr NShMem::BitName serviceCtrlBits[] = {
     { 7, "c_sctrl_res_2" },
 };
 
-inline constexpr NShMem::BitName stateBits[] = {
+inline constexpr NShMem::BitName cStateBits[] = {
     { 0, "c_ready_to_switch_on" },
     { 1, "c_switched_on" },
     { 2, "c_operation_enabled" },
@@ -111,7 +111,7 @@ inline constexpr NShMem::BitName stateBits[] = {
     { 15, "c_state_id_1" },
 };
 
-inline constexpr NShMem::BitName serviceStateBits[] = {
+inline constexpr NShMem::BitName cServiceStateBits[] = {
     { 0, "c_service_done_toggle" },
     { 1, "c_service_fault" },
 };
@@ -123,15 +123,15 @@ constexpr NShMem::Row wholeImage(const char* name, u32 index)
     return NShMem::object<u8[length]>(name, index, NUnits::UNIT_U8, 0);
 }
 
-inline constexpr NShMem::Row driveOutObjects[] = {
+inline constexpr NShMem::Row cDriveOutObjects[] = {
     NShMem::group("DRIVEOUT"),
     NShMem::group("VX2_DRIVES"),
     NShMem::dimension(sizeof(tsDriveOut), cElementCount),
-    Z7_OBJECT_NAMED("ctrl", 0x3000, UNIT_U16, tsDriveOutImage, VX2_DRIVES[0].ctrl).with(ctrlBits),
+    Z7_OBJECT_NAMED("ctrl", 0x3000, UNIT_U16, tsDriveOutImage, VX2_DRIVES[0].ctrl).with(cCtrlBits),
     Z7_OBJECT_NAMED("m0_l", 0x3001, UNIT_U16, tsDriveOutImage, VX2_DRIVES[0].m0_l),
     Z7_OBJECT_NAMED("m0_h", 0x3002, UNIT_I32, tsDriveOutImage, VX2_DRIVES[0].m0_h),
     Z7_OBJECT_NAMED("ictrl", 0x3003, UNIT_U8, tsDriveOutImage, VX2_DRIVES[0].ictrl),
-    Z7_OBJECT_NAMED("sv_ctrl", 0x3004, UNIT_U8, tsDriveOutImage, VX2_DRIVES[0].sv_ctrl).with(serviceCtrlBits),
+    Z7_OBJECT_NAMED("sv_ctrl", 0x3004, UNIT_U8, tsDriveOutImage, VX2_DRIVES[0].sv_ctrl).with(cServiceCtrlBits),
     Z7_OBJECT_NAMED("sv_i", 0x3005, UNIT_U16, tsDriveOutImage, VX2_DRIVES[0].sv_i),
     Z7_OBJECT_NAMED("sv_v", 0x3006, UNIT_I32, tsDriveOutImage, VX2_DRIVES[0].sv_v),
     NShMem::end(), // dimension
@@ -139,27 +139,27 @@ inline constexpr NShMem::Row driveOutObjects[] = {
     wholeImage<384>("ZFBUS_SHM_DMA_DRVOUT", 0x3007),
     NShMem::end(), // DRIVEOUT
 };
-static_assert(NShMem::isSound(driveOutObjects, sizeof(tsDriveOutImage)));
+static_assert(NShMem::isSound(cDriveOutObjects, sizeof(tsDriveOutImage)));
 
-inline constexpr NShMem::Row driveInObjects[] = {
+inline constexpr NShMem::Row cDriveInObjects[] = {
     NShMem::group("DRIVE_IN"),
     NShMem::group("VX2_DRIVE"),
     NShMem::dimension(sizeof(tsDriveIn), cElementCount),
-    Z7_OBJECT_NAMED("state", 0x3100, UNIT_U16, tsDriveInImage, VX2_DRIVE[0].state).with(stateBits),
+    Z7_OBJECT_NAMED("state", 0x3100, UNIT_U16, tsDriveInImage, VX2_DRIVE[0].state).with(cStateBits),
     Z7_OBJECT_NAMED("m0", 0x3101, UNIT_I32, tsDriveInImage, VX2_DRIVE[0].m0),
     Z7_OBJECT_NAMED("m1", 0x3102, UNIT_I16, tsDriveInImage, VX2_DRIVE[0].m1),
     Z7_OBJECT_NAMED("i_act", 0x3103, UNIT_I16, tsDriveInImage, VX2_DRIVE[0].i_act),
     Z7_OBJECT_NAMED("sv_v", 0x3104, UNIT_I32, tsDriveInImage, VX2_DRIVE[0].sv_v),
     Z7_OBJECT_NAMED("res", 0x3105, UNIT_U8, tsDriveInImage, VX2_DRIVE[0].res),
-    Z7_OBJECT_NAMED("sv_state", 0x3106, UNIT_U8, tsDriveInImage, VX2_DRIVE[0].sv_state).with(serviceStateBits),
+    Z7_OBJECT_NAMED("sv_state", 0x3106, UNIT_U8, tsDriveInImage, VX2_DRIVE[0].sv_state).with(cServiceStateBits),
     NShMem::end(), // dimension
     NShMem::end(), // VX2_DRIVE
     wholeImage<384>("ZFBUS_SHM_DMA_DRVIN", 0x3107),
     NShMem::end(), // DRIVE_IN
 };
-static_assert(NShMem::isSound(driveInObjects, sizeof(tsDriveInImage)));
+static_assert(NShMem::isSound(cDriveInObjects, sizeof(tsDriveInImage)));
 
-inline constexpr NShMem::Row ioInObjects[] = {
+inline constexpr NShMem::Row cIoInObjects[] = {
     NShMem::group("IO_IN"),
     Z7_OBJECT(0x3200, UNIT_U32, tsIoInImage, state),
     Z7_OBJECT(0x3201, UNIT_U32, tsIoInImage, inputs),
@@ -167,9 +167,9 @@ inline constexpr NShMem::Row ioInObjects[] = {
     wholeImage<40>("ZFBUS_SHM_DMA_IOIN", 0x3203),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(ioInObjects, sizeof(tsIoInImage)));
+static_assert(NShMem::isSound(cIoInObjects, sizeof(tsIoInImage)));
 
-inline constexpr NShMem::Row ioOutObjects[] = {
+inline constexpr NShMem::Row cIoOutObjects[] = {
     NShMem::group("IO_OUT"),
     Z7_OBJECT(0x3300, UNIT_U32, tsIoOutImage, outputs),
     Z7_OBJECT(0x3301, UNIT_U32, tsIoOutImage, local_outputs),
@@ -177,6 +177,6 @@ inline constexpr NShMem::Row ioOutObjects[] = {
     wholeImage<36>("ZFBUS_SHM_DMA_IOOUT", 0x3303),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(ioOutObjects, sizeof(tsIoOutImage)));
+static_assert(NShMem::isSound(cIoOutObjects, sizeof(tsIoOutImage)));
 
 } // namespace NZfbus4

@@ -6,7 +6,7 @@
 
 namespace TG {
 
-inline constexpr NShMem::BitName driveFlagBits[] = {
+inline constexpr NShMem::BitName cDriveFlagBits[] = {
     Z7_BIT(cDFR_PowerStageOff),
     Z7_BIT(cDFR_EmergencyStop),
     Z7_BIT(cDFR_LimitSwitchP),
@@ -65,14 +65,14 @@ inline constexpr NShMem::BitName driveFlagBits[] = {
     Z7_BIT(cDFR_OM_1),
 };
 
-inline constexpr NShMem::ValueName driveStates[] = {
+inline constexpr NShMem::ValueName cDriveStates[] = {
     Z7_VALUE(eIdle),       Z7_VALUE(eNotReadyToSwitchOn), Z7_VALUE(eSwitchOnDisabled), Z7_VALUE(eReadyToSwitchOn),
     Z7_VALUE(eSwitchedOn), Z7_VALUE(eOperationEnabled),   Z7_VALUE(eQuickStopActive),  Z7_VALUE(eFaultReactionActive),
     Z7_VALUE(eFault),
 };
 
 // PC tools know two of the methods here under another spelling than in the init record.
-inline constexpr NShMem::ValueName calMethodsAtWork[] = {
+inline constexpr NShMem::ValueName cCalMethodsAtWork[] = {
     Z7_VALUE(eCAL_ever),
     { eCAL_LimitSwitchN, "eCAL_LimtSwitchN" },
     { eCAL_LimitSwitchP, "eCAL_LimtSwitchP" },
@@ -86,32 +86,32 @@ inline constexpr NShMem::ValueName calMethodsAtWork[] = {
     Z7_VALUE(eCAL_Absolute),
 };
 
-inline constexpr NShMem::ValueName sgFunctions[] = {
+inline constexpr NShMem::ValueName cSgFunctions[] = {
     Z7_VALUE(SG_STATE_None),   Z7_VALUE(SG_STATE_Off),    Z7_VALUE(SG_STATE_Hold), Z7_VALUE(SG_STATE_StopOff),
     Z7_VALUE(SG_STATE_Stop),   Z7_VALUE(SG_STATE_Move),   Z7_VALUE(SG_STATE_Pos),  Z7_VALUE(SG_STATE_Arc),
     Z7_VALUE(SG_STATE_Slave),  Z7_VALUE(SG_STATE_Offset), Z7_VALUE(SG_STATE_Gear), Z7_VALUE(SG_STATE_Gantry),
     Z7_VALUE(SG_STATE_MoveJL), Z7_VALUE(SG_STATE_PosJL),  Z7_VALUE(SG_STATE_User),
 };
 
-inline constexpr NShMem::ValueName sgSections[] = {
+inline constexpr NShMem::ValueName cSgSections[] = {
     Z7_VALUE(eSG_SECTION_Idle),     Z7_VALUE(eSG_SECTION_Start),    Z7_VALUE(eSG_SECTION_AccUp),
     Z7_VALUE(eSG_SECTION_AccConst), Z7_VALUE(eSG_SECTION_AccDown),  Z7_VALUE(eSG_SECTION_VelConst),
     Z7_VALUE(eSG_SECTION_DecUp),    Z7_VALUE(eSG_SECTION_DecConst), Z7_VALUE(eSG_SECTION_DecDown),
 };
 
-inline constexpr NShMem::ValueName sgStopSections[] = {
+inline constexpr NShMem::ValueName cSgStopSections[] = {
     Z7_VALUE(eSG_SECTION_Idle),     Z7_VALUE(eSG_SECTION_Start),    Z7_VALUE(eSG_SECTION_AccUp),
     Z7_VALUE(eSG_SECTION_AccConst), Z7_VALUE(eSG_SECTION_AccDown),  Z7_VALUE(eSG_SECTION_VelConst),
     Z7_VALUE(eSG_SECTION_DecUp),    Z7_VALUE(eSG_SECTION_DecConst), Z7_VALUE(eSG_SECTION_DecDown),
     Z7_VALUE(eSG_SECTION_Delay),
 };
 
-inline constexpr NShMem::ValueName interpolationModes[] = {
+inline constexpr NShMem::ValueName cInterpolationModes[] = {
     Z7_VALUE(eIPM_NoInterpolation), Z7_VALUE(eIPM_ARC_Sinus), Z7_VALUE(eIPM_ARC_CoSinus),
     Z7_VALUE(eIPM_VECTOR),          Z7_VALUE(eIPM_Gantry),
 };
 
-inline constexpr NShMem::ValueName changesOnTheFly[] = {
+inline constexpr NShMem::ValueName cChangesOnTheFly[] = {
     Z7_VALUE(eCOF_None),
     Z7_VALUE(eCOF_VelocityChanged),
     Z7_VALUE(eCOF_PositionChanged),
@@ -123,16 +123,16 @@ inline constexpr NShMem::ValueName changesOnTheFly[] = {
     NShMem::group("SECTION-" #k), Z7_JL_FIELD(k, 0, t), Z7_JL_FIELD(k, 1, t_start), Z7_JL_FIELD(k, 2, s), \
         Z7_JL_FIELD(k, 3, v), Z7_JL_FIELD(k, 4, a), Z7_JL_FIELD(k, 5, j), NShMem::end()
 
-inline constexpr NShMem::Row driveDataObjects[] = {
+inline constexpr NShMem::Row cDriveDataObjects[] = {
     NShMem::group("DRIVES"),
     NShMem::dimension(sizeof(tsDriveData), cMaxDrives),
     NShMem::group("FEEDBACK"),
-    Z7_OBJECT(0xD40, UNIT_U64, tsDriveData, DriveFlagRegister).with(driveFlagBits),
+    Z7_OBJECT(0xD40, UNIT_U64, tsDriveData, DriveFlagRegister).with(cDriveFlagBits),
     Z7_OBJECT(0xD41, UNIT_U32, tsDriveData, DriveError),
     Z7_OBJECT(0xD42, UNIT_U32, tsDriveData, DriveSwitchOffError),
     Z7_OBJECT(0xD43, UNIT_U16, tsDriveData, VX2_DriveError),
     Z7_OBJECT(0xD44, UNIT_U16, tsDriveData, VX2_DriveSwitchOffError),
-    Z7_OBJECT(0xD45, UNIT_U16, tsDriveData, DriveState).with(driveStates),
+    Z7_OBJECT(0xD45, UNIT_U16, tsDriveData, DriveState).with(cDriveStates),
     Z7_OBJECT(0xD46, UNIT_S_INC_32x32, tsDriveData, s_act_0),
     Z7_OBJECT(0xD47, UNIT_S_INC_32x32, tsDriveData, s_act_filtered),
     Z7_OBJECT(0xD48, UNIT_S_INC_32x32, tsDriveData, s_error),
@@ -183,15 +183,15 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     Z7_OBJECT(0xD6B, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, cal_Acceleration),
     Z7_OBJECT(0xD6C, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveData, cal_Jerk),
     Z7_OBJECT(0xD6D, UNIT_I32, tsDriveData, cal_CurrentLimit),
-    Z7_OBJECT(0xD6E, UNIT_U8, tsDriveData, cal_Method).with(calMethodsAtWork),
+    Z7_OBJECT(0xD6E, UNIT_U8, tsDriveData, cal_Method).with(cCalMethodsAtWork),
     Z7_OBJECT(0xD6F, UNIT_U8, tsDriveData, cal_Input),
-    Z7_OBJECT(0xD70, UNIT_U8, tsDriveData, cal_Profile_type).with(profileTypes),
+    Z7_OBJECT(0xD70, UNIT_U8, tsDriveData, cal_Profile_type).with(cProfileTypes),
     Z7_OBJECT(0xD71, UNIT_U8, tsDriveData, cal_Direction),
     Z7_OBJECT(0xD13, UNIT_S_INC_32x32, tsDriveData, ParkPosition),
     NShMem::end(),
 
     NShMem::group("PG"),
-    Z7_OBJECT(0xD72, UNIT_U8, tsDriveData, pg_profile_type).with(profileTypes),
+    Z7_OBJECT(0xD72, UNIT_U8, tsDriveData, pg_profile_type).with(cProfileTypes),
     Z7_OBJECT(0xD73, UNIT_U16, tsDriveData, pg_t_delay),
     Z7_OBJECT(0xD74, UNIT_S_INC_32x32, tsDriveData, pg_s_dest),
     Z7_OBJECT(0xD75, UNIT_V_INC_PER_SAMPLE_32x32, tsDriveData, pg_v_dest),
@@ -260,11 +260,11 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     Z7_OBJECT(0xDAD, UNIT_V_INC_PER_SAMPLE_32x32, tsDriveData, sg_v_sect),
     Z7_OBJECT(0xDAE, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, sg_a_sect),
     Z7_OBJECT(0xDAF, UNIT_U8, tsDriveData, sg_dir),
-    Z7_OBJECT(0xDB0, UNIT_U8, tsDriveData, sg_state).with(sgSections),
+    Z7_OBJECT(0xDB0, UNIT_U8, tsDriveData, sg_state).with(cSgSections),
     Z7_OBJECT(0xDB1, UNIT_U8, tsDriveData, sg_mode),
-    Z7_OBJECT(0xDB2, UNIT_U8, tsDriveData, sg_function).with(sgFunctions),
+    Z7_OBJECT(0xDB2, UNIT_U8, tsDriveData, sg_function).with(cSgFunctions),
     NShMem::group("SG_IPM"),
-    Z7_OBJECT(0xDB3, UNIT_U8, tsDriveData, ipm_Mode).with(interpolationModes),
+    Z7_OBJECT(0xDB3, UNIT_U8, tsDriveData, ipm_Mode).with(cInterpolationModes),
     Z7_OBJECT(0xDB4, UNIT_U8, tsDriveData, ipm_Dir),
     Z7_OBJECT(0xDB5, UNIT_S_INC_32x32, tsDriveData, ipm_s_Offset),
     Z7_OBJECT(0xDB6, UNIT_S_INC_32x32, tsDriveData, ipm_s_Start),
@@ -296,7 +296,7 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     Z7_OBJECT(0xDCC, UNIT_U8, tsDriveData, SG_JL_v_enabled),
     Z7_OBJECT(0xDCD, UNIT_U8, tsDriveData, SG_JL_trigger),
     Z7_OBJECT(0xDCE, UNIT_U8, tsDriveData, SG_JL_toggle),
-    Z7_OBJECT(0xDCF, UNIT_U8, tsDriveData, SG_JL_changed).with(changesOnTheFly),
+    Z7_OBJECT(0xDCF, UNIT_U8, tsDriveData, SG_JL_changed).with(cChangesOnTheFly),
     Z7_OBJECT(0xDD0, UNIT_U8, tsDriveData, SG_JL_sec_no),
     Z7_OBJECT(0xDD1, UNIT_U8, tsDriveData, SG_JL_sec_no_v),
     Z7_OBJECT(0xDD2, UNIT_U8, tsDriveData, SG_JL_error),
@@ -403,9 +403,9 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     NShMem::end(),
 
     NShMem::group("SG_STOP"),
-    Z7_OBJECT_NAMED("sg_stop_Mode", 0x2549, UNIT_U8, tsDriveData, sg_stop.stop_Mode).with(stopModes),
-    Z7_OBJECT_NAMED("stop_ProfilType", 0x254A, UNIT_U8, tsDriveData, sg_stop.stop_ProfilType).with(profileTypes),
-    Z7_OBJECT(0x254B, UNIT_U8, tsDriveData, sg_stop_state).with(sgStopSections),
+    Z7_OBJECT_NAMED("sg_stop_Mode", 0x2549, UNIT_U8, tsDriveData, sg_stop.stop_Mode).with(cStopModes),
+    Z7_OBJECT_NAMED("stop_ProfilType", 0x254A, UNIT_U8, tsDriveData, sg_stop.stop_ProfilType).with(cProfileTypes),
+    Z7_OBJECT(0x254B, UNIT_U8, tsDriveData, sg_stop_state).with(cSgStopSections),
     Z7_OBJECT(0x254C, UNIT_V_INC_PER_SAMPLE_32x32, tsDriveData, sg_stop_v_spt_adj),
     Z7_OBJECT(0x254D, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, sg_stop_a_spt_adj),
     Z7_OBJECT(0x254E, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, sg_stop_d_spt_adj),
@@ -416,16 +416,16 @@ inline constexpr NShMem::Row driveDataObjects[] = {
 
     NShMem::group("STOPPING"),
     NShMem::group("QUICKSTOP"),
-    Z7_OBJECT_NAMED("stop_Mode", 0x2552, UNIT_U8, tsDriveData, QuickStop.stop_Mode).with(stopModes),
-    Z7_OBJECT_NAMED("stop_ProfilType", 0x2553, UNIT_U8, tsDriveData, QuickStop.stop_ProfilType).with(profileTypes),
+    Z7_OBJECT_NAMED("stop_Mode", 0x2552, UNIT_U8, tsDriveData, QuickStop.stop_Mode).with(cStopModes),
+    Z7_OBJECT_NAMED("stop_ProfilType", 0x2553, UNIT_U8, tsDriveData, QuickStop.stop_ProfilType).with(cProfileTypes),
     Z7_OBJECT_NAMED("stop_a_spt", 0x2554, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, QuickStop.stop_a_spt),
     Z7_OBJECT_NAMED("stop_j_spt", 0x2555, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveData, QuickStop.stop_j_spt),
     Z7_OBJECT_NAMED("stop_OffDelayTime", 0x2556, UNIT_I16, tsDriveData, QuickStop.stop_OffDelayTime),
     NShMem::end(),
 
     NShMem::group("STDSTOP"),
-    Z7_OBJECT_NAMED("stop_Mode", 0x2557, UNIT_U8, tsDriveData, StdStop.stop_Mode).with(stopModes),
-    Z7_OBJECT_NAMED("stop_ProfilType", 0x2558, UNIT_U8, tsDriveData, StdStop.stop_ProfilType).with(profileTypes),
+    Z7_OBJECT_NAMED("stop_Mode", 0x2557, UNIT_U8, tsDriveData, StdStop.stop_Mode).with(cStopModes),
+    Z7_OBJECT_NAMED("stop_ProfilType", 0x2558, UNIT_U8, tsDriveData, StdStop.stop_ProfilType).with(cProfileTypes),
     Z7_OBJECT_NAMED("stop_a_spt", 0x2559, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveData, StdStop.stop_a_spt),
     Z7_OBJECT_NAMED("stop_j_spt", 0x255A, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveData, StdStop.stop_j_spt),
     Z7_OBJECT_NAMED("stop_OffDelayTime", 0x255B, UNIT_I16, tsDriveData, StdStop.stop_OffDelayTime),
@@ -433,9 +433,9 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     NShMem::end(), // STOPPING
 
     NShMem::group("GENERAL"),
-    Z7_OBJECT(0x255C, UNIT_U8, tsDriveData, CONF_DriveType).with(driveTypes),
-    Z7_OBJECT(0x255D, UNIT_U8, tsDriveData, CONF_DriveFunction).with(driveFunctions),
-    Z7_OBJECT(0x255E, UNIT_U8, tsDriveData, CONF_ModeOfOperation).with(modesOfOperation),
+    Z7_OBJECT(0x255C, UNIT_U8, tsDriveData, CONF_DriveType).with(cDriveTypes),
+    Z7_OBJECT(0x255D, UNIT_U8, tsDriveData, CONF_DriveFunction).with(cDriveFunctions),
+    Z7_OBJECT(0x255E, UNIT_U8, tsDriveData, CONF_ModeOfOperation).with(cModesOfOperation),
     Z7_OBJECT(0x255F, UNIT_I16, tsDriveData, CONF_SlotNo),
     NShMem::end(),
 
@@ -453,7 +453,7 @@ inline constexpr NShMem::Row driveDataObjects[] = {
     NShMem::end(),
     NShMem::end(), // DRIVES
 };
-static_assert(NShMem::isSound(driveDataObjects, sizeof(tsDriveData) * cMaxDrives));
+static_assert(NShMem::isSound(cDriveDataObjects, sizeof(tsDriveData) * cMaxDrives));
 
 #undef Z7_JL_SECTION
 #undef Z7_JL_FIELD

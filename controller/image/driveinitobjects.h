@@ -5,16 +5,16 @@
 
 namespace TG {
 
-inline constexpr NShMem::ValueName profileTypes[] = {
+inline constexpr NShMem::ValueName cProfileTypes[] = {
     Z7_VALUE(eUndefined), Z7_VALUE(eTrapezSymetrisch), Z7_VALUE(eTrapezAsymetrisch), Z7_VALUE(eSCurve), Z7_VALUE(eSin2),
 };
 
-inline constexpr NShMem::ValueName stopModes[] = {
+inline constexpr NShMem::ValueName cStopModes[] = {
     Z7_VALUE(eSG_SMODE_Off),           Z7_VALUE(eSG_SMODE_HoldPosition), Z7_VALUE(eSG_SMODE_Decelerate),
     Z7_VALUE(eSG_SMODE_AccDecelerate), Z7_VALUE(eSG_SMODE_CurLimited),   Z7_VALUE(eSG_SMODE_GoPosition),
 };
 
-inline constexpr NShMem::ValueName calMethods[] = {
+inline constexpr NShMem::ValueName cCalMethods[] = {
     Z7_VALUE(eCAL_ever),
     Z7_VALUE(eCAL_LimitSwitchN),
     Z7_VALUE(eCAL_LimitSwitchP),
@@ -28,16 +28,16 @@ inline constexpr NShMem::ValueName calMethods[] = {
     Z7_VALUE(eCAL_Absolute),
 };
 
-inline constexpr NShMem::ValueName calDirections[] = {
+inline constexpr NShMem::ValueName cCalDirections[] = {
     Z7_VALUE(eCAL_NDirection),
     Z7_VALUE(eCAL_PDirection),
 };
 
-inline constexpr NShMem::Row driveInitObjects[] = {
+inline constexpr NShMem::Row cDriveInitObjects[] = {
     NShMem::group("DRIVES"),
     NShMem::dimension(sizeof(tsDriveInitData), cMaxDrives),
     NShMem::group("DEFAULTS"),
-    Z7_OBJECT(0x940, UNIT_U8, tsDriveInitData, pg_profile_type).with(profileTypes),
+    Z7_OBJECT(0x940, UNIT_U8, tsDriveInitData, pg_profile_type).with(cProfileTypes),
     Z7_OBJECT(0x941, UNIT_S_INC_32x32, tsDriveInitData, pg_s_dest),
     Z7_OBJECT(0x942, UNIT_V_INC_PER_SAMPLE_32x32, tsDriveInitData, pg_v_dest),
     Z7_OBJECT(0x943, UNIT_I_1mA, tsDriveInitData, pg_i_dest),
@@ -79,24 +79,24 @@ inline constexpr NShMem::Row driveInitObjects[] = {
     Z7_OBJECT(0x95C, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveInitData, cal_Acceleration),
     Z7_OBJECT(0x95D, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveInitData, cal_Jerk),
     Z7_OBJECT(0x95E, UNIT_I32, tsDriveInitData, cal_CurrentLimit),
-    Z7_OBJECT(0x95F, UNIT_U8, tsDriveInitData, cal_Method).with(calMethods),
+    Z7_OBJECT(0x95F, UNIT_U8, tsDriveInitData, cal_Method).with(cCalMethods),
     Z7_OBJECT(0x960, UNIT_U8, tsDriveInitData, cal_Input),
-    Z7_OBJECT(0x961, UNIT_U8, tsDriveInitData, cal_Direction).with(calDirections),
-    Z7_OBJECT(0x962, UNIT_U8, tsDriveInitData, cal_Profile_type).with(profileTypes),
+    Z7_OBJECT(0x961, UNIT_U8, tsDriveInitData, cal_Direction).with(cCalDirections),
+    Z7_OBJECT(0x962, UNIT_U8, tsDriveInitData, cal_Profile_type).with(cProfileTypes),
     NShMem::end(),
 
     NShMem::group("STOPPING"),
     NShMem::group("QUICKSTOP"),
-    Z7_OBJECT_NAMED("stop_Mode", 0x963, UNIT_U8, tsDriveInitData, QuickStop.stop_Mode).with(stopModes),
-    Z7_OBJECT_NAMED("stop_ProfilType", 0x964, UNIT_U8, tsDriveInitData, QuickStop.stop_ProfilType).with(profileTypes),
+    Z7_OBJECT_NAMED("stop_Mode", 0x963, UNIT_U8, tsDriveInitData, QuickStop.stop_Mode).with(cStopModes),
+    Z7_OBJECT_NAMED("stop_ProfilType", 0x964, UNIT_U8, tsDriveInitData, QuickStop.stop_ProfilType).with(cProfileTypes),
     Z7_OBJECT_NAMED("stop_a_spt", 0x965, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveInitData, QuickStop.stop_a_spt),
     Z7_OBJECT_NAMED("stop_j_spt", 0x966, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveInitData, QuickStop.stop_j_spt),
     Z7_OBJECT_NAMED("stop_OffDelayTime", 0x967, UNIT_I16, tsDriveInitData, QuickStop.stop_OffDelayTime),
     NShMem::end(),
 
     NShMem::group("STDSTOP"),
-    Z7_OBJECT_NAMED("stop_Mode", 0x968, UNIT_U8, tsDriveInitData, StdStop.stop_Mode).with(stopModes),
-    Z7_OBJECT_NAMED("stop_ProfilType", 0x969, UNIT_U8, tsDriveInitData, StdStop.stop_ProfilType).with(profileTypes),
+    Z7_OBJECT_NAMED("stop_Mode", 0x968, UNIT_U8, tsDriveInitData, StdStop.stop_Mode).with(cStopModes),
+    Z7_OBJECT_NAMED("stop_ProfilType", 0x969, UNIT_U8, tsDriveInitData, StdStop.stop_ProfilType).with(cProfileTypes),
     Z7_OBJECT_NAMED("stop_a_spt", 0x96A, UNIT_A_INC_PER_SAMPLE2_32x32, tsDriveInitData, StdStop.stop_a_spt),
     Z7_OBJECT_NAMED("stop_j_spt", 0x96B, UNIT_JERK_INC_PER_SAMPLE3_32x32, tsDriveInitData, StdStop.stop_j_spt),
     Z7_OBJECT_NAMED("stop_OffDelayTime", 0x96C, UNIT_I16, tsDriveInitData, StdStop.stop_OffDelayTime),
@@ -105,6 +105,6 @@ inline constexpr NShMem::Row driveInitObjects[] = {
     NShMem::end(),
     NShMem::end(), // DRIVES
 };
-static_assert(NShMem::isSound(driveInitObjects, sizeof(tsDriveInitData) * cMaxDrives));
+static_assert(NShMem::isSound(cDriveInitObjects, sizeof(tsDriveInitData) * cMaxDrives));
 
 } // namespace TG

@@ -27,7 +27,7 @@ static_assert(sizeof(tsErrorBlock) == NShMem::blockSize(NShMem::eBlock_ErrorText
               && offsetof(tsErrorBlock, Block) == 128);
 static_assert(sizeof(ErrorText) <= sizeof(tsErrorBlock::Block));
 
-constexpr NShMem::Row errorObjects[] = {
+constexpr NShMem::Row cErrorObjects[] = {
     NShMem::group("ERROR_MESSAGES"),
     Z7_OBJECT_NAMED("O1200_Version", 0x1200, UNIT_U32, tsErrorBlock, Version),
     Z7_OBJECT_NAMED("O1201_Language", 0x1201, UNIT_U32, tsErrorBlock, Language),
@@ -36,7 +36,7 @@ constexpr NShMem::Row errorObjects[] = {
     Z7_OBJECT_NAMED("O1208_Block", 0x1208, UNIT_U8, tsErrorBlock, Block),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(errorObjects, sizeof(tsErrorBlock)));
+static_assert(NShMem::isSound(cErrorObjects, sizeof(tsErrorBlock)));
 
 constexpr u32 cVersion = 0x10000;
 constexpr size_t cRecordsInACycle = 64;
@@ -90,7 +90,7 @@ u32 initModule(void*)
 
 void writeObjectDictionary(CCreateObjectDictionary*, u32)
 {
-    NShMem::writeBlock(NShMem::eBlock_ErrorText, errorObjects);
+    NShMem::writeBlock(NShMem::eBlock_ErrorText, cErrorObjects);
 }
 
 } // namespace NDriveErrors

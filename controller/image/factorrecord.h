@@ -20,7 +20,7 @@ struct tsUnitTable {
 static_assert(sizeof(tsUnitTable) * cMaxDrives == NShMem::blockSize(NShMem::eBlock_Factors));
 static_assert(offsetof(tsUnitTable, UnitNames) == 1024 && offsetof(tsUnitTable, UnitScale) == 3072);
 
-inline constexpr NShMem::Row factorObjects[] = {
+inline constexpr NShMem::Row cFactorObjects[] = {
     NShMem::group("UNITS"),
     NShMem::dimension(sizeof(tsUnitTable), cMaxDrives),
     Z7_OBJECT(0x1100, UNIT_F64, tsUnitTable, Factors),
@@ -30,6 +30,6 @@ inline constexpr NShMem::Row factorObjects[] = {
     NShMem::end(),
     NShMem::end(), // UNITS
 };
-static_assert(NShMem::isSound(factorObjects, sizeof(tsUnitTable) * cMaxDrives));
+static_assert(NShMem::isSound(cFactorObjects, sizeof(tsUnitTable) * cMaxDrives));
 
 } // namespace TG

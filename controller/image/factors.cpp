@@ -26,7 +26,7 @@ constexpr double cMetresPerSecond = 1e-4 / (1LL << 31);
 constexpr double cMetresPerSecond2 = 0.1 / (1LL << 30);
 
 constexpr Unit cPlainUnit = { 0, u"INC", 0x2000000, 1.0, 0xFF };
-constexpr Unit units[] = {
+constexpr Unit cUnits[] = {
     { UNIT_F64, u"INC", 0x4, 1.0, 0xFF },
     { UNIT_U_100mV, u"V", 0x601, 0.1, 0x601 },
     { UNIT_I_1mA, u"A", 0x803, 0.001, 0x803 },
@@ -46,7 +46,7 @@ constexpr Unit units[] = {
 
 const Unit& builtInUnit(u32 number)
 {
-    for (const Unit& unit : units)
+    for (const Unit& unit : cUnits)
         if (unit.number == number)
             return unit;
     return cPlainUnit;

@@ -28,7 +28,7 @@ enum : u16 {
     ManufacturerSpecific_14 = 1U << 14,
     ManufacturerSpecific_15 = 1U << 15,
 };
-inline constexpr NShMem::BitName bits[] = {
+inline constexpr NShMem::BitName cBits[] = {
     Z7_BIT(eReadyToSwitchOn),
     Z7_BIT(eSwitchedOn),
     Z7_BIT(eOperationEnabled),
@@ -68,7 +68,7 @@ enum : u16 {
     ManufacturerSpecific_14 = 1U << 14,
     ManufacturerSpecific_15 = 1U << 15,
 };
-inline constexpr NShMem::BitName bits[] = {
+inline constexpr NShMem::BitName cBits[] = {
     Z7_BIT(eSwitchOn),
     Z7_BIT(eEnableVoltage),
     Z7_BIT(eQuickStop),
@@ -144,7 +144,7 @@ static_assert(sizeof(tsDriveFPGA) * TG::cMaxDrives == NShMem::blockSize(NShMem::
 static_assert(offsetof(tsDriveFPGA, state) == 4 && offsetof(tsDriveFPGA, i_act) == 42);
 static_assert(offsetof(tsDriveFPGA, ctrl) == 4 + cDriveImageSize && offsetof(tsDriveFPGA, s_spt) == 316);
 
-inline constexpr NShMem::BitName digitalBits[] = {
+inline constexpr NShMem::BitName cDigitalBits[] = {
     { 0, "B00" },  { 1, "B01" },  { 2, "B02" },  { 3, "B03" },  { 4, "B04" },  { 5, "B05" },  { 6, "B06" },
     { 7, "B07" },  { 8, "B08" },  { 9, "B09" },  { 10, "B10" }, { 11, "B11" }, { 12, "B12" }, { 13, "B13" },
     { 14, "B14" }, { 15, "B15" }, { 16, "B16" }, { 17, "B17" }, { 18, "B18" }, { 19, "B19" }, { 20, "B20" },
@@ -152,7 +152,7 @@ inline constexpr NShMem::BitName digitalBits[] = {
     { 28, "B28" }, { 29, "B29" }, { 30, "B30" }, { 31, "B31" },
 };
 
-inline constexpr NShMem::Row fpgaObjects[] = {
+inline constexpr NShMem::Row cFpgaObjects[] = {
     NShMem::group("FPGA"),
     NShMem::group("IN"),
     NShMem::group("POWER"),
@@ -163,7 +163,7 @@ inline constexpr NShMem::Row fpgaObjects[] = {
     Z7_OBJECT(0x2004, UNIT_I16, tsFPGA, PWR_DC1_Voltage),
     Z7_OBJECT(0x2005, UNIT_I16, tsFPGA, PWR_DC2_Voltage),
     NShMem::end(),
-    Z7_OBJECT(0x2006, UNIT_U32, tsFPGA, DigitalIn).with(digitalBits),
+    Z7_OBJECT(0x2006, UNIT_U32, tsFPGA, DigitalIn).with(cDigitalBits),
     Z7_OBJECT(0x2007, UNIT_U32, tsFPGA, LocalDigitalIn),
     NShMem::end(), // IN
 
@@ -174,28 +174,28 @@ inline constexpr NShMem::Row fpgaObjects[] = {
     Z7_OBJECT(0x200A, UNIT_U16, tsFPGA, PWR_UndervoltageLevel),
     Z7_OBJECT(0x200B, UNIT_U16, tsFPGA, PWR_CoppervoltageLevel),
     NShMem::end(),
-    Z7_OBJECT(0x200C, UNIT_U32, tsFPGA, DigitalOut).with(digitalBits),
+    Z7_OBJECT(0x200C, UNIT_U32, tsFPGA, DigitalOut).with(cDigitalBits),
     Z7_OBJECT(0x200D, UNIT_U32, tsFPGA, LocalDigitalOut),
     NShMem::end(), // OUT
     NShMem::end(), // FPGA
 };
-static_assert(NShMem::isSound(fpgaObjects, sizeof(tsFPGA)));
+static_assert(NShMem::isSound(cFpgaObjects, sizeof(tsFPGA)));
 
-inline constexpr NShMem::Row driveFpgaObjects[] = {
+inline constexpr NShMem::Row cDriveFpgaObjects[] = {
     NShMem::group("DRIVE_FPGA"),
     NShMem::dimension(sizeof(tsDriveFPGA), TG::cMaxDrives),
-    Z7_OBJECT(0x2200, UNIT_U16, tsDriveFPGA, state).with(State::bits),
+    Z7_OBJECT(0x2200, UNIT_U16, tsDriveFPGA, state).with(State::cBits),
     Z7_OBJECT(0x2201, UNIT_I32, tsDriveFPGA, s_act_0),
     Z7_OBJECT(0x2202, UNIT_I32, tsDriveFPGA, v_act_0),
     Z7_OBJECT(0x2203, UNIT_I32, tsDriveFPGA, i_act_0),
     Z7_OBJECT(0x2204, UNIT_I32, tsDriveFPGA, s_act_1),
     Z7_OBJECT(0x2205, UNIT_I32, tsDriveFPGA, v_act_1),
     Z7_OBJECT(0x2206, UNIT_I32, tsDriveFPGA, s_act_2),
-    Z7_OBJECT(0x2207, UNIT_U16, tsDriveFPGA, ctrl).with(Ctrl::bits),
+    Z7_OBJECT(0x2207, UNIT_U16, tsDriveFPGA, ctrl).with(Ctrl::cBits),
     Z7_OBJECT(0x2208, UNIT_I64, tsDriveFPGA, s_spt),
     NShMem::end(),
     NShMem::end(), // DRIVE_FPGA
 };
-static_assert(NShMem::isSound(driveFpgaObjects, sizeof(tsDriveFPGA) * TG::cMaxDrives));
+static_assert(NShMem::isSound(cDriveFpgaObjects, sizeof(tsDriveFPGA) * TG::cMaxDrives));
 
 } // namespace NFPGA

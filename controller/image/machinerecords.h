@@ -75,23 +75,23 @@ static_assert(offsetof(tsMachineData, MachineState) == 12 && offsetof(tsMachineD
 static_assert(offsetof(tsMachineData, ISR_StartTime) == 76 && offsetof(tsMachineData, TimingState) == 112);
 static_assert(offsetof(tsMachineData, CRC_ErrorSum) == 124 && offsetof(tsMachineData, CRC_ErrorDrives) == 132);
 
-inline constexpr NShMem::Row machineConfigObjects[] = {
+inline constexpr NShMem::Row cMachineConfigObjects[] = {
     NShMem::group("MACHINE"),
     Z7_OBJECT(0x300, UNIT_STRING32, tsMachineConfig, Name),
     Z7_OBJECT(0x301, UNIT_U32, tsMachineConfig, DriveSet),
     Z7_OBJECT(0x302, UNIT_U8, tsMachineConfig, ZF4_DriveList),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(machineConfigObjects, sizeof(tsMachineConfig)));
+static_assert(NShMem::isSound(cMachineConfigObjects, sizeof(tsMachineConfig)));
 
-inline constexpr NShMem::Row machineInitObjects[] = {
+inline constexpr NShMem::Row cMachineInitObjects[] = {
     NShMem::group("MACHINE"),
     Z7_OBJECT(0x700, UNIT_U32, tsMachineInitData, Version),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(machineInitObjects, sizeof(tsMachineInitData)));
+static_assert(NShMem::isSound(cMachineInitObjects, sizeof(tsMachineInitData)));
 
-inline constexpr NShMem::Row machineDataObjects[] = {
+inline constexpr NShMem::Row cMachineDataObjects[] = {
     NShMem::group("MACHINE"),
     Z7_OBJECT(0xB00, UNIT_U16, tsMachineData, ActiveDrives),
     Z7_OBJECT(0xB01, UNIT_U16, tsMachineData, VX2_Drives),
@@ -134,6 +134,6 @@ inline constexpr NShMem::Row machineDataObjects[] = {
     Z7_OBJECT(0xB21, UNIT_I32, tsMachineData, test2),
     NShMem::end(), // MACHINE
 };
-static_assert(NShMem::isSound(machineDataObjects, sizeof(tsMachineData)));
+static_assert(NShMem::isSound(cMachineDataObjects, sizeof(tsMachineData)));
 
 } // namespace TG

@@ -1,12 +1,12 @@
 // How records in shared memory are described to other processes: one constant table a record, in the order in which the
 // dictionary shows it. The writer of the dictionary and the compile-time checks read the same table:
 //
-//     inline constexpr NShMem::Row machineInitObjects[] = {
+//     inline constexpr NShMem::Row cMachineInitObjects[] = {
 //         NShMem::group("MACHINE"),
 //         Z7_OBJECT(0x700, UNIT_U32, tsMachineInitData, Version),
 //         NShMem::end(),
 //     };
-//     static_assert(NShMem::isSound(machineInitObjects, sizeof(tsMachineInitData)));
+//     static_assert(NShMem::isSound(cMachineInitObjects, sizeof(tsMachineInitData)));
 #pragma once
 
 #include "NTypes.h"

@@ -124,12 +124,12 @@ static_assert(sizeof(tsPowerData) == NShMem::blockSize(NShMem::eBlock_PowerActua
 static_assert(offsetof(tsPowerData, PowerFlagRegister) == 12 && offsetof(tsPowerData, pwr_u_act_0) == 24);
 static_assert(offsetof(tsPowerData, pwr_setpoint) == 44 && offsetof(tsPowerData, iit_act) == 52);
 
-inline constexpr NShMem::ValueName powerStates[] = {
+inline constexpr NShMem::ValueName cPowerStates[] = {
     Z7_VALUE(e_idle),    Z7_VALUE(e_wait_input_voltage), Z7_VALUE(e_preload),
     Z7_VALUE(e_running), Z7_VALUE(e_running_timed),      Z7_VALUE(e_fault),
 };
 
-inline constexpr NShMem::BitName powerFlagBits[] = {
+inline constexpr NShMem::BitName cPowerFlagBits[] = {
     Z7_BIT(cPFR_NoSupply),
     Z7_BIT(cPFR_Overload),
     Z7_BIT(cPFR_OverVoltage),
@@ -153,12 +153,12 @@ inline constexpr NShMem::BitName powerFlagBits[] = {
     Z7_BIT(cPFR_PowerOff),
 };
 
-inline constexpr NShMem::BitName powerCtrlBits[] = {
+inline constexpr NShMem::BitName cPowerCtrlBits[] = {
     Z7_BIT(cCtrl_PowerWD), Z7_BIT(cCtrl_PowerOn),    Z7_BIT(cCtrl_PreloadOn),   Z7_BIT(cCtrl_CopperEnable),
     Z7_BIT(cCtrl_PowerOK), Z7_BIT(cCtrl_PFC_Enable), Z7_BIT(cCtrl_DCDC_Enable),
 };
 
-inline constexpr NShMem::Row powerConfigObjects[] = {
+inline constexpr NShMem::Row cPowerConfigObjects[] = {
     NShMem::group("POWER"),
     Z7_OBJECT(0xE00, UNIT_F64, tsPowerConfig, MaxPreloadTime),
     Z7_OBJECT(0xE01, UNIT_F64, tsPowerConfig, ShutOffTime),
@@ -179,9 +179,9 @@ inline constexpr NShMem::Row powerConfigObjects[] = {
     Z7_OBJECT(0xE10, UNIT_F64, tsPowerConfig, Preload_Cext),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(powerConfigObjects, sizeof(tsPowerConfig)));
+static_assert(NShMem::isSound(cPowerConfigObjects, sizeof(tsPowerConfig)));
 
-inline constexpr NShMem::Row powerInitObjects[] = {
+inline constexpr NShMem::Row cPowerInitObjects[] = {
     NShMem::group("POWER"),
     Z7_OBJECT(0xF00, UNIT_I32, tsPowerInitData, MaxPreloadTime),
     Z7_OBJECT(0xF01, UNIT_I32, tsPowerInitData, ShutOffTime),
@@ -204,14 +204,14 @@ inline constexpr NShMem::Row powerInitObjects[] = {
     Z7_OBJECT(0xF12, UNIT_I32, tsPowerInitData, ChopperSampleMask),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(powerInitObjects, sizeof(tsPowerInitData)));
+static_assert(NShMem::isSound(cPowerInitObjects, sizeof(tsPowerInitData)));
 
-inline constexpr NShMem::Row powerDataObjects[] = {
+inline constexpr NShMem::Row cPowerDataObjects[] = {
     NShMem::group("POWER"),
-    Z7_OBJECT(0x1000, UNIT_U32, tsPowerData, state).with(powerStates),
+    Z7_OBJECT(0x1000, UNIT_U32, tsPowerData, state).with(cPowerStates),
     Z7_OBJECT_NAMED("state_2", 0x1001, UNIT_U32, tsPowerData, state),
     Z7_OBJECT(0x1002, UNIT_U32, tsPowerData, error),
-    Z7_OBJECT(0x1003, UNIT_U32, tsPowerData, PowerFlagRegister).with(powerFlagBits),
+    Z7_OBJECT(0x1003, UNIT_U32, tsPowerData, PowerFlagRegister).with(cPowerFlagBits),
     Z7_OBJECT(0x1004, UNIT_I16, tsPowerData, pwr_u_act_0),
     Z7_OBJECT(0x1005, UNIT_I16, tsPowerData, pwr_i_act_0),
     Z7_OBJECT(0x1006, UNIT_I16, tsPowerData, pwr_u_act_1),
@@ -221,9 +221,9 @@ inline constexpr NShMem::Row powerDataObjects[] = {
     Z7_OBJECT(0x100A, UNIT_I32, tsPowerData, r_iit_act),
     Z7_OBJECT(0x100B, UNIT_I64, tsPowerData, Chopper_IItSum),
     Z7_OBJECT(0x100C, UNIT_I32, tsPowerData, p_act),
-    Z7_OBJECT(0x100D, UNIT_U32, tsPowerData, PowerCtrlRegister).with(powerCtrlBits),
+    Z7_OBJECT(0x100D, UNIT_U32, tsPowerData, PowerCtrlRegister).with(cPowerCtrlBits),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(powerDataObjects, sizeof(tsPowerData)));
+static_assert(NShMem::isSound(cPowerDataObjects, sizeof(tsPowerData)));
 
 } // namespace TG

@@ -59,7 +59,7 @@ static_assert(sizeof(tsProgramInitData) == NShMem::blockSize(NShMem::eBlock_Prog
 static_assert(sizeof(tsProgramData) == NShMem::blockSize(NShMem::eBlock_ProgramActual));
 static_assert(offsetof(tsProgramData, eO0A01_State) == 4 && offsetof(tsProgramData, eO0A03_WriteSemaphor) == 9);
 
-inline constexpr NShMem::Row programConfigObjects[] = {
+inline constexpr NShMem::Row cProgramConfigObjects[] = {
     NShMem::group("APPLICATION"),
     Z7_OBJECT(0x200, UNIT_U32, tsProgramConfig, Version),
     Z7_OBJECT(0x201, UNIT_CHARSTR64, tsProgramConfig, ConfiguationName),
@@ -90,16 +90,16 @@ inline constexpr NShMem::Row programConfigObjects[] = {
     NShMem::end(),
     NShMem::end(), // APPLICATION
 };
-static_assert(NShMem::isSound(programConfigObjects, sizeof(tsProgramConfig)));
+static_assert(NShMem::isSound(cProgramConfigObjects, sizeof(tsProgramConfig)));
 
-inline constexpr NShMem::Row programInitObjects[] = {
+inline constexpr NShMem::Row cProgramInitObjects[] = {
     NShMem::group("PROGRAM"),
     Z7_OBJECT(0x600, UNIT_U32, tsProgramInitData, Version),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(programInitObjects, sizeof(tsProgramInitData)));
+static_assert(NShMem::isSound(cProgramInitObjects, sizeof(tsProgramInitData)));
 
-inline constexpr NShMem::Row programDataObjects[] = {
+inline constexpr NShMem::Row cProgramDataObjects[] = {
     NShMem::group("PROGRAM"),
     Z7_OBJECT(0xA00, UNIT_U32, tsProgramData, eO0A00_Version),
     Z7_OBJECT(0xA01, UNIT_U32, tsProgramData, eO0A01_State),
@@ -107,6 +107,6 @@ inline constexpr NShMem::Row programDataObjects[] = {
     Z7_OBJECT(0xA03, UNIT_U8, tsProgramData, eO0A03_WriteSemaphor),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(programDataObjects, sizeof(tsProgramData)));
+static_assert(NShMem::isSound(cProgramDataObjects, sizeof(tsProgramData)));
 
 } // namespace TG

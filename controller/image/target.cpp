@@ -102,7 +102,7 @@ u32 clear()
 }
 
 // In this order: later blocks use what earlier ones have loaded.
-constexpr u32 (*blocks[])() = {
+constexpr u32 (*cBlocks[])() = {
     Block00_ObjectDictionary,
     clear<psProgramConfig, NShMem::eBlock_ProgramConfig>,
     Block03_MachineConfig,
@@ -127,7 +127,7 @@ constexpr u32 (*blocks[])() = {
 u32 LoadParameter()
 {
     u32 result = 0;
-    for (const auto load : blocks) {
+    for (const auto load : cBlocks) {
         const u32 error = load();
         if (result == 0)
             result = error;

@@ -40,7 +40,7 @@ struct tsUnitData {
 };
 static_assert(sizeof(tsUnitData) == NShMem::blockSize(NShMem::eBlock_UnitActual));
 
-inline constexpr NShMem::Row unitConfigObjects[] = {
+inline constexpr NShMem::Row cUnitConfigObjects[] = {
     NShMem::group("UNIT"),
     Z7_OBJECT(0x400, UNIT_F64, tsUnitConfig, Ipeak),
     Z7_OBJECT(0x401, UNIT_F64, tsUnitConfig, Icont),
@@ -56,20 +56,20 @@ inline constexpr NShMem::Row unitConfigObjects[] = {
     Z7_OBJECT(0x40B, UNIT_F64, tsUnitConfig, Chopper_R_Int),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(unitConfigObjects, sizeof(tsUnitConfig)));
+static_assert(NShMem::isSound(cUnitConfigObjects, sizeof(tsUnitConfig)));
 
-inline constexpr NShMem::Row unitInitObjects[] = {
+inline constexpr NShMem::Row cUnitInitObjects[] = {
     NShMem::group("UNIT"),
     Z7_OBJECT(0x800, UNIT_U32, tsUnitInitData, Version),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(unitInitObjects, sizeof(tsUnitInitData)));
+static_assert(NShMem::isSound(cUnitInitObjects, sizeof(tsUnitInitData)));
 
-inline constexpr NShMem::Row unitDataObjects[] = {
+inline constexpr NShMem::Row cUnitDataObjects[] = {
     NShMem::group("UNIT"),
     Z7_OBJECT(0xC00, UNIT_U32, tsUnitData, Version),
     NShMem::end(),
 };
-static_assert(NShMem::isSound(unitDataObjects, sizeof(tsUnitData)));
+static_assert(NShMem::isSound(cUnitDataObjects, sizeof(tsUnitData)));
 
 } // namespace TG

@@ -28,7 +28,7 @@ struct Image {
     u32 block;
     u32 size;
 };
-const Image images[] = {
+const Image cImages[] = {
     { pAllDriveOut, eBlock_DriveOut, sizeof(tsDriveOutImage) },
     { pAllDriveIn, eBlock_DriveIn, sizeof(tsDriveInImage) },
     { pIO_In, eBlock_IoIn, sizeof(tsIoInImage) },
@@ -37,7 +37,7 @@ const Image images[] = {
 
 void clearImages()
 {
-    for (const Image& image : images)
+    for (const Image& image : cImages)
         std::memset(image.pointer, 0, image.size);
 }
 
@@ -48,7 +48,7 @@ u32 initModule(void*)
     ps = shm_getHandleByName(NShMem::cSHM_ZF4MemoryName);
     if (ps == nullptr)
         return eERR_ShmNotFound;
-    for (const Image& image : images) {
+    for (const Image& image : cImages) {
         image.pointer = static_cast<u8*>(shmMu_findBlock(ps, image.block, image.size));
         if (image.pointer == nullptr)
             return eERR_ShmNotFound;
@@ -72,10 +72,10 @@ u32 writeObjectDictionary(int level, CCreateObjectDictionary* dictionary, u32)
     dictionary->writeAttribute(ATTR_ID, NShMem::cSHM_ZF4MemoryName);
     dictionary->writeStartElement(TAG_GROUP);
     dictionary->writeTextElement(TAG_NAME, "ZF4");
-    NShMem::writeBlock(eBlock_DriveOut, driveOutObjects);
-    NShMem::writeBlock(eBlock_DriveIn, driveInObjects);
-    NShMem::writeBlock(eBlock_IoIn, ioInObjects);
-    NShMem::writeBlock(eBlock_IoOut, ioOutObjects);
+    NShMem::writeBlock(eBlock_DriveOut, cDriveOutObjects);
+    NShMem::writeBlock(eBlock_DriveIn, cDriveInObjects);
+    NShMem::writeBlock(eBlock_IoIn, cIoInObjects);
+    NShMem::writeBlock(eBlock_IoOut, cIoOutObjects);
     dictionary->writeEndElement(); // Group
     dictionary->writeEndElement(); // SharedMemory
     return 0;

@@ -17,9 +17,9 @@ constexpr i64 cMinProfileValue = 0x8000;
 // What a drive that isn't there reads as.
 const tsDriveData& recordOrEmpty(int drive)
 {
-    static const tsDriveData empty {};
+    static const tsDriveData cEmpty {};
     const tsDriveData* data = findDrive(drive);
-    return data != nullptr ? *data : empty;
+    return data != nullptr ? *data : cEmpty;
 }
 
 // An acceleration that is too high is refused, but the highest one takes its place.

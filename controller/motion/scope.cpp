@@ -297,7 +297,7 @@ int writeObjectDictionary(int level, CCreateObjectDictionary*, u32)
 {
     Log::trace(NCmdLine::cDebugInformation, "\nI: Scope. writeing object dictionary\n");
     if (level == 2)
-        NShMem::writeBlock(NShMem::eBlock_Scope, scopeObjects);
+        NShMem::writeBlock(NShMem::eBlock_Scope, cScopeObjects);
     return 0;
 }
 

@@ -76,20 +76,20 @@ static_assert(sizeof(tsObject) == 10 && offsetof(tsCmdHeader, TRIGGER_LEVEL) == 
 static_assert(offsetof(tsScopeBlock, result) == 130 && offsetof(tsScopeBlock, STATE) == 150);
 static_assert(sizeof(tsScopeBlock) == NShMem::blockSize(NShMem::eBlock_Scope));
 
-inline constexpr NShMem::ValueName stateNames[] = {
+inline constexpr NShMem::ValueName cStateNames[] = {
     Z7_VALUE(eTS_Idle),      Z7_VALUE(eTS_Armed),   Z7_VALUE(eTS_WaitingForTrigger),
     Z7_VALUE(eTS_Triggered), Z7_VALUE(eTS_Stopped), Z7_VALUE(eTS_Finished),
     Z7_VALUE(eTS_Fault),
 };
 
-inline constexpr NShMem::Row scopeObjects[] = {
+inline constexpr NShMem::Row cScopeObjects[] = {
     NShMem::group("SCOPE"),
     NShMem::group("STRUCT"),
     NShMem::object<u8[sizeof(tsCmdHeader)]>("COMMAND", 0x2100, NUnits::UNIT_U8, offsetof(tsScopeBlock, command)),
     NShMem::object<u8[sizeof(tsDataHeader)]>("RESULT", 0x2101, NUnits::UNIT_U8, offsetof(tsScopeBlock, result)),
     Z7_OBJECT(0x2102, UNIT_U8, tsScopeBlock, CURVES),
     NShMem::end(),
-    Z7_OBJECT(0x2103, UNIT_U32, tsScopeBlock, STATE).with(stateNames),
+    Z7_OBJECT(0x2103, UNIT_U32, tsScopeBlock, STATE).with(cStateNames),
     NShMem::group("COMMAND"),
     Z7_OBJECT(0x2104, UNIT_U32, tsCmdHeader, SampleTime),
     Z7_OBJECT(0x2105, UNIT_U16, tsCmdHeader, NoOfPoints),
@@ -124,6 +124,6 @@ inline constexpr NShMem::Row scopeObjects[] = {
     NShMem::end(),
     NShMem::end(), // SCOPE
 };
-static_assert(NShMem::isSound(scopeObjects, sizeof(tsScopeBlock)));
+static_assert(NShMem::isSound(cScopeObjects, sizeof(tsScopeBlock)));
 
 } // namespace SCOPE

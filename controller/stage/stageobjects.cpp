@@ -20,37 +20,37 @@ using NShMem::Row;
 using NShMem::ValueName;
 
 #define COMMAND(code, name) Z7_VALUE(name),
-constexpr ValueName commands[] = { Z7_STAGE_COMMANDS(COMMAND) };
-constexpr ValueName taskStates[] = { Z7_VALUE(eS40_Idle), Z7_VALUE(eS40_WaitMachineReady), Z7_VALUE(eS40_WaitCmd),
-                                     Z7_VALUE(eS40_DoCmd) };
+constexpr ValueName cCommands[] = { Z7_STAGE_COMMANDS(COMMAND) };
+constexpr ValueName cTaskStates[] = { Z7_VALUE(eS40_Idle), Z7_VALUE(eS40_WaitMachineReady), Z7_VALUE(eS40_WaitCmd),
+                                      Z7_VALUE(eS40_DoCmd) };
 
-constexpr BitName hostControlBits[] = { Z7_BIT(ePCTRL_MoveOnMachineFaults), Z7_BIT(ePCTRL_HeartBeat) };
-constexpr BitName controllerStateBits[] = { Z7_BIT(ePSTATE_HeartError), Z7_BIT(ePSTATE_HeartBeat) };
-constexpr BitName commandBits[] = {
+constexpr BitName cHostControlBits[] = { Z7_BIT(ePCTRL_MoveOnMachineFaults), Z7_BIT(ePCTRL_HeartBeat) };
+constexpr BitName cControllerStateBits[] = { Z7_BIT(ePSTATE_HeartError), Z7_BIT(ePSTATE_HeartBeat) };
+constexpr BitName cCommandBits[] = {
     { 0, "eCTRL_Cmd_0" }, { 1, "eCTRL_Cmd_1" }, { 2, "eCTRL_Cmd_2" }, { 3, "eCTRL_Cmd_3" },     { 4, "eCTRL_Cmd_4" },
     { 5, "eCTRL_Cmd_5" }, { 6, "eCTRL_Cmd_6" }, { 7, "eCTRL_Cmd_7" }, Z7_BIT(eCTRL_CmdDisable), Z7_BIT(eCTRL_CmdToggle),
 };
-constexpr BitName driveStateBits[] = {
+constexpr BitName cDriveStateBits[] = {
     Z7_BIT(eFLG_Done),   Z7_BIT(eFLG_Cal),  Z7_BIT(eFLG_On),    Z7_BIT(eFLG_Err),        Z7_BIT(eFLG_Msg),
     Z7_BIT(eFLG_Busy),   Z7_BIT(eFLG_Zero), Z7_BIT(eFLG_S_Arc), Z7_BIT(eFLG_V_Arc),      Z7_BIT(eFLG_Init),
     Z7_BIT(eFLG_Gantry), Z7_BIT(eFLG_Gear), Z7_BIT(eFLG_Slave), Z7_BIT(eFLG_PowerAvail), Z7_BIT(eFLG_CmdToggle),
 };
-constexpr BitName focusBits[] = {
+constexpr BitName cFocusBits[] = {
     Z7_BIT(eFD_BN_DisablePositioning),  Z7_BIT(eFD_BN_EnableDelay),           Z7_BIT(eFD_BN_EnableMessages),
     Z7_BIT(eFD_BN_PositioningOnly),     Z7_BIT(eFD_BN_DisablePositionLimits), Z7_BIT(eFD_BN_DisableCheckTurnOn),
     Z7_BIT(eFD_BN_EnableInterpolation), Z7_BIT(eFD_BN_EnableVelCompensation), Z7_BIT(eFD_BN_UseFilteredPosition),
     Z7_BIT(eFD_BN_UseEnableInput),      Z7_BIT(eFD_BN_UseStartPosition),      Z7_BIT(eFD_BN_AutoEnable),
 };
-constexpr BitName errorBits[] = {
+constexpr BitName cErrorBits[] = {
     { 0, "Drive_0" }, { 1, "Drive_1" }, { 2, "Drive_2" }, { 3, "Drive_3" }, { 4, "Drive_4" },
     { 5, "Drive_5" }, { 6, "Drive_6" }, { 7, "Drive_7" }, { 14, "STOPP" },  { 15, "HEART_BEAT" },
 };
-constexpr BitName driveBits[] = {
+constexpr BitName cDriveBits[] = {
     { 0, "Drive_0" }, { 1, "Drive_1" }, { 2, "Drive_2" }, { 3, "Drive_3" },
     { 4, "Drive_4" }, { 5, "Drive_5" }, { 6, "Drive_6" }, { 7, "Drive_7" },
 };
-constexpr BitName headerBits[] = { { 0, "Header" } };
-constexpr BitName meanderControlBits[] = {
+constexpr BitName cHeaderBits[] = { { 0, "Header" } };
+constexpr BitName cMeanderControlBits[] = {
     Z7_BIT(eSmooth),
     Z7_BIT(eRotate),
     Z7_BIT(eEnEncoderFct),
@@ -60,17 +60,17 @@ constexpr BitName meanderControlBits[] = {
     Z7_BIT(eME_BN_CTRL_Simulation),
     Z7_BIT(eInitEncoderFct),
 };
-constexpr BitName meanderEventBits[] = {
+constexpr BitName cMeanderEventBits[] = {
     Z7_BIT(eME_BN_EV_ChangeDir),
     Z7_BIT(eME_BN_EV_EnableFocusCtrl),
     Z7_BIT(eME_BN_EV_IncrementStep),
 };
-constexpr BitName jumpCutControlBits[] = {
+constexpr BitName cJumpCutControlBits[] = {
     Z7_BIT(eJC_BN_CTRL_Continous),  Z7_BIT(eJC_BN_CTRL_Enable_A), Z7_BIT(eJC_BN_CTRL_Enable_X),
     Z7_BIT(eJC_BN_CTRL_AutoEnable), Z7_BIT(eJC_BN_CTRL_Debug),
 };
-constexpr BitName directionBits[] = { { 0, "neg" } };
-constexpr BitName driveSetBits[] = {
+constexpr BitName cDirectionBits[] = { { 0, "neg" } };
+constexpr BitName cDriveSetBits[] = {
     { 0, "drive-0" }, { 1, "drive-1" }, { 2, "drive-2" }, { 3, "drive-3" },
     { 4, "drive-4" }, { 5, "drive-5" }, { 6, "drive-6" }, { 7, "drive-7" },
 };
@@ -84,16 +84,16 @@ constexpr BitName driveSetBits[] = {
 constexpr size_t cResult2 = offsetof(tsLxc40, PDO_ACT.DRV[0].result_2);
 constexpr u32 cLastRelativeIndex = eOBJ_Base + 5;
 
-constexpr Row objects[] = {
+constexpr Row cObjects[] = {
     group("LXC40"),
 
     group("MACHINE"),
-    FIELD(0x1310, UNIT_U8, PDO_SPT.HDR, Control).with(hostControlBits),
+    FIELD(0x1310, UNIT_U8, PDO_SPT.HDR, Control).with(cHostControlBits),
     FIELD(0x1311, UNIT_U8, PDO_SPT.HDR, v_scale),
     FIELD(0x1312, UNIT_U8, PDO_SPT.HDR, a_scale),
     FIELD(0x1313, UNIT_U8, PDO_SPT.HDR, j_scale),
     FIELD(0x1314, UNIT_U32, PDO_SPT.HDR, Outputs),
-    FIELD(0x1315, UNIT_U8, PDO_ACT.HDR, state).with(controllerStateBits),
+    FIELD(0x1315, UNIT_U8, PDO_ACT.HDR, state).with(cControllerStateBits),
     FIELD(0x1316, UNIT_U16, PDO_ACT.HDR, error),
     FIELD(0x1317, UNIT_U32, PDO_ACT.HDR, Inputs),
     FIELD(0x1318, UNIT_U32, PDO_ACT.HDR, Outputs),
@@ -101,7 +101,7 @@ constexpr Row objects[] = {
 
     group("DRIVES"),
     dimension(sizeof(tsLocals), cMailboxDrives),
-    FIELD(0x1319, UNIT_U16, LOCALS[0], State).with(taskStates),
+    FIELD(0x1319, UNIT_U16, LOCALS[0], State).with(cTaskStates),
     FIELD(0x131A, UNIT_U16, LOCALS[0], TaskId),
     FIELD(0x131B, UNIT_U8, LOCALS[0], Gantry),
     FIELD(0x131C, UNIT_U8, LOCALS[0], GantryAxisId),
@@ -111,8 +111,8 @@ constexpr Row objects[] = {
 
     group("PDO_SPT"),
     dimension(sizeof(tsPDO_SPT_DRV), cMailboxDrives),
-    FIELD(0x131D, UNIT_U8, PDO_SPT.DRV[0], Command).with(commands),
-    FIELD(0x131E, UNIT_U16, PDO_SPT.DRV[0], Control).with(commandBits),
+    FIELD(0x131D, UNIT_U8, PDO_SPT.DRV[0], Command).with(cCommands),
+    FIELD(0x131E, UNIT_U16, PDO_SPT.DRV[0], Control).with(cCommandBits),
     FIELD(0x131F, UNIT_U8, PDO_SPT.DRV[0], Parameter_0),
     FIELD(0x1320, UNIT_I32, PDO_SPT.DRV[0], Parameter_1),
     FIELD(0x1321, UNIT_I32, PDO_SPT.DRV[0], Parameter_2),
@@ -122,7 +122,7 @@ constexpr Row objects[] = {
 
     group("PDO_ACT"),
     dimension(sizeof(tsPDO_ACT_DRV), cMailboxDrives),
-    FIELD(0x1323, UNIT_U16, PDO_ACT.DRV[0], State).with(driveStateBits),
+    FIELD(0x1323, UNIT_U16, PDO_ACT.DRV[0], State).with(cDriveStateBits),
     FIELD(0x1324, UNIT_U16, PDO_ACT.DRV[0], Error),
     FIELD(0x1325, UNIT_I32, PDO_ACT.DRV[0], s_actual),
     FIELD(0x1326, UNIT_I32, PDO_ACT.DRV[0], result_1),
@@ -133,7 +133,7 @@ constexpr Row objects[] = {
     end(),
 
     group("FOCUS"),
-    OBJECT(eOBJ_FOCUS_DEBUG, UNIT_U16, FOCUS_DEBUG).with(focusBits),
+    OBJECT(eOBJ_FOCUS_DEBUG, UNIT_U16, FOCUS_DEBUG).with(cFocusBits),
     OBJECT(0x132A, UNIT_I32, FOCUS_PH_SCALE),
     OBJECT(0x132B, UNIT_I64, FOCUS_POS_SCALE),
     OBJECT(0x132C, UNIT_I64, FOCUS_CORR_MAX),
@@ -145,13 +145,13 @@ constexpr Row objects[] = {
     group("LOCALS"),
     OBJECT(eOBJ_Base, UNIT_U32, Version),
     OBJECT(eOBJ_Base + 4, UNIT_U16, ActiveDrives),
-    OBJECT(eOBJ_Base + 5, UNIT_U16, ErrorFlags).with(errorBits),
+    OBJECT(eOBJ_Base + 5, UNIT_U16, ErrorFlags).with(cErrorBits),
     BYTES("PDO_SPT", eOBJ_PDO_SPT, PDO_SPT),
     BYTES("PDO_ACT", eOBJ_PDO_ACT, PDO_ACT),
     group("PDO_SPT_HDR"),
     BYTES("PDO_SPT_HDR", 0x3807, PDO_SPT.HDR),
-    FIELD(0x1330, UNIT_U8, PDO_SPT.HDR, PDO_SPT_DRV_DESEL_SET).with(driveBits),
-    FIELD(0x1331, UNIT_U8, PDO_SPT.HDR, PDO_SPT_HDR_DESEL_SET).with(headerBits),
+    FIELD(0x1330, UNIT_U8, PDO_SPT.HDR, PDO_SPT_DRV_DESEL_SET).with(cDriveBits),
+    FIELD(0x1331, UNIT_U8, PDO_SPT.HDR, PDO_SPT_HDR_DESEL_SET).with(cHeaderBits),
     end(),
     dimension(sizeof(tsPDO_SPT_DRV), cMailboxDrives),
     BYTES("PDO_SPT_DRV", 0x3808, PDO_SPT.DRV[0]),
@@ -205,7 +205,7 @@ constexpr Row objects[] = {
     group("PA"),
     FIELD(0x134D, UNIT_U8, ME.ME_PA, ME_ID_X),
     FIELD(0x134E, UNIT_U8, ME.ME_PA, ME_ID_Y),
-    FIELD(0x134F, UNIT_U8, ME.ME_PA, ME_CTRL_FLAGS).with(meanderControlBits),
+    FIELD(0x134F, UNIT_U8, ME.ME_PA, ME_CTRL_FLAGS).with(cMeanderControlBits),
     FIELD(0x1350, UNIT_U8, ME.ME_PA, ME_IO_NO),
     FIELD(0x1351, UNIT_F64, ME.ME_PA, ME_FRAME_WIDTH),
     FIELD(0x1352, UNIT_F64, ME.ME_PA, ME_SURFACE_OFFSET),
@@ -306,7 +306,7 @@ constexpr Row objects[] = {
     FIELD(0x13A0, UNIT_F64, ME.ME_OUT, ME_DIR_Y),
     FIELD(0x13A1, UNIT_F64, ME.ME_OUT, ME_P_X),
     FIELD(0x13A2, UNIT_F64, ME.ME_OUT, ME_P_Y),
-    FIELD(0x13A3, UNIT_U8, ME.ME_OUT, ME_EV).with(meanderEventBits),
+    FIELD(0x13A3, UNIT_U8, ME.ME_OUT, ME_EV).with(cMeanderEventBits),
     FIELD(0x13A4, UNIT_F64, ME.ME_OUT, ME_T),
     FIELD(0x13A5, UNIT_F64, ME.ME_OUT, ME_V),
     FIELD(0x13A6, UNIT_F64, ME.ME_OUT, ME_S),
@@ -328,7 +328,7 @@ constexpr Row objects[] = {
     group("JC"),
     dimension(sizeof(tsJumpCut), 1),
     group("PAR"),
-    FIELD(0x13B0, UNIT_U16, JC.JC_PAR, JC_Ctrl).with(jumpCutControlBits),
+    FIELD(0x13B0, UNIT_U16, JC.JC_PAR, JC_Ctrl).with(cJumpCutControlBits),
     FIELD(0x13B1, UNIT_U8, JC.JC_PAR, JC_ID_Y),
     FIELD(0x13B2, UNIT_U8, JC.JC_PAR, JC_ID_X),
     FIELD(0x13B3, UNIT_U8, JC.JC_PAR, JC_ID_Z),
@@ -359,9 +359,9 @@ constexpr Row objects[] = {
     end(),
     group("ACT"),
     FIELD(0x13C5, UNIT_U16, JC.JC_ACT, JC_CUT_NO),
-    FIELD(0x13C6, UNIT_U8, JC.JC_ACT, JC_DIR).with(directionBits),
-    FIELD(0x13C7, UNIT_U16, JC.JC_ACT, JC_XY_SET).with(driveSetBits),
-    FIELD(0x13C8, UNIT_U16, JC.JC_ACT, JC_ZA_SET).with(driveSetBits),
+    FIELD(0x13C6, UNIT_U8, JC.JC_ACT, JC_DIR).with(cDirectionBits),
+    FIELD(0x13C7, UNIT_U16, JC.JC_ACT, JC_XY_SET).with(cDriveSetBits),
+    FIELD(0x13C8, UNIT_U16, JC.JC_ACT, JC_ZA_SET).with(cDriveSetBits),
     BYTES("JC_ACT", 0x13C9, JC.JC_ACT),
     end(),
     end(),
@@ -369,14 +369,14 @@ constexpr Row objects[] = {
 
     end(),
 };
-static_assert(NShMem::isSound(objects, sizeof(tsLxc40)));
+static_assert(NShMem::isSound(cObjects, sizeof(tsLxc40)));
 
 } // namespace
 
 u32 writeObjectDictionary(CCreateObjectDictionary*, u32 base)
 {
     Log::trace(cDebugAcknowledge, "\n0: LXC40. writing object dictionary");
-    std::vector<Row> rows(std::begin(objects), std::end(objects));
+    std::vector<Row> rows(std::begin(cObjects), std::end(cObjects));
     for (Row& row : rows)
         if (row.index >= eOBJ_Base && row.index <= cLastRelativeIndex)
             row.index += base - eOBJ_Base;

@@ -130,27 +130,27 @@ TEST_F(Export, DescribesEveryFieldOfTheRecords)
     EXPECT_EQ(dictionary.name, "mainOdict");
     EXPECT_EQ(dictionary.objects.size(), NShMem::NrOfObjects);
 
-    EXPECT_EQ(compare(dictionary, 0, TG::dictionaryObjects), 4);
-    EXPECT_EQ(compare(dictionary, 1, NTypePlate::typePlateObjects), 8);
-    EXPECT_EQ(compare(dictionary, 2, TG::programConfigObjects), 17);
-    EXPECT_EQ(compare(dictionary, 3, TG::machineConfigObjects), 3);
-    EXPECT_EQ(compare(dictionary, 6, TG::programInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 7, TG::machineInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 10, TG::programDataObjects), 4);
-    EXPECT_EQ(compare(dictionary, 11, TG::machineDataObjects), 35);
-    EXPECT_EQ(compare(dictionary, 4, TG::unitConfigObjects), 12);
-    EXPECT_EQ(compare(dictionary, 8, TG::unitInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 12, TG::unitDataObjects), 1);
-    EXPECT_EQ(compare(dictionary, 5, TG::driveConfigObjects), 6);
-    EXPECT_EQ(compare(dictionary, 9, TG::driveInitObjects), 50);
-    EXPECT_EQ(compare(dictionary, 13, TG::driveDataObjects), 300);
-    EXPECT_EQ(compare(dictionary, 14, TG::powerConfigObjects), 17);
-    EXPECT_EQ(compare(dictionary, 15, TG::powerInitObjects), 19);
-    EXPECT_EQ(compare(dictionary, 16, TG::powerDataObjects), 14);
-    EXPECT_EQ(compare(dictionary, 17, TG::factorObjects), 4);
-    EXPECT_EQ(compare(dictionary, 32, NFPGA::fpgaObjects), 14);
-    EXPECT_EQ(compare(dictionary, 34, NFPGA::driveFpgaObjects), 9);
-    EXPECT_EQ(compare(dictionary, 53, NVX2::vx2Objects), 26);
+    EXPECT_EQ(compare(dictionary, 0, TG::cDictionaryObjects), 4);
+    EXPECT_EQ(compare(dictionary, 1, NTypePlate::cTypePlateObjects), 8);
+    EXPECT_EQ(compare(dictionary, 2, TG::cProgramConfigObjects), 17);
+    EXPECT_EQ(compare(dictionary, 3, TG::cMachineConfigObjects), 3);
+    EXPECT_EQ(compare(dictionary, 6, TG::cProgramInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 7, TG::cMachineInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 10, TG::cProgramDataObjects), 4);
+    EXPECT_EQ(compare(dictionary, 11, TG::cMachineDataObjects), 35);
+    EXPECT_EQ(compare(dictionary, 4, TG::cUnitConfigObjects), 12);
+    EXPECT_EQ(compare(dictionary, 8, TG::cUnitInitObjects), 1);
+    EXPECT_EQ(compare(dictionary, 12, TG::cUnitDataObjects), 1);
+    EXPECT_EQ(compare(dictionary, 5, TG::cDriveConfigObjects), 6);
+    EXPECT_EQ(compare(dictionary, 9, TG::cDriveInitObjects), 50);
+    EXPECT_EQ(compare(dictionary, 13, TG::cDriveDataObjects), 300);
+    EXPECT_EQ(compare(dictionary, 14, TG::cPowerConfigObjects), 17);
+    EXPECT_EQ(compare(dictionary, 15, TG::cPowerInitObjects), 19);
+    EXPECT_EQ(compare(dictionary, 16, TG::cPowerDataObjects), 14);
+    EXPECT_EQ(compare(dictionary, 17, TG::cFactorObjects), 4);
+    EXPECT_EQ(compare(dictionary, 32, NFPGA::cFpgaObjects), 14);
+    EXPECT_EQ(compare(dictionary, 34, NFPGA::cDriveFpgaObjects), 9);
+    EXPECT_EQ(compare(dictionary, 53, NVX2::cVx2Objects), 26);
 
     // As other programs know them
     EXPECT_EQ(number(dictionary.objects.value(0x222).object.offset), 200u);
@@ -233,24 +233,24 @@ TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)
         u16 state[3];
         u32 mode;
     };
-    static constexpr NShMem::BitName bits[] = { { 11, "Late" }, { 5, "Early", true } };
-    static constexpr NShMem::ValueName values[] = { { 3, "three" }, { -1, "none" } };
-    static constexpr NShMem::Row table[] = {
+    static constexpr NShMem::BitName cBits[] = { { 11, "Late" }, { 5, "Early", true } };
+    static constexpr NShMem::ValueName cValues[] = { { 3, "three" }, { -1, "none" } };
+    static constexpr NShMem::Row cTable[] = {
         NShMem::group("OUTER"),
         NShMem::dimension(12, 2),
-        Z7_OBJECT(0x340F, UNIT_U16, Record, state).with(bits),
-        Z7_OBJECT_NAMED("low byte", 0x10000, UNIT_U8, Record, mode).with(values),
+        Z7_OBJECT(0x340F, UNIT_U16, Record, state).with(cBits),
+        Z7_OBJECT_NAMED("low byte", 0x10000, UNIT_U8, Record, mode).with(cValues),
         NShMem::end(),
         NShMem::end(),
     };
-    static_assert(NShMem::isSound(table, 24));
-    static_assert(!NShMem::isSound(table, 23), "the second element reaches beyond the block");
+    static_assert(NShMem::isSound(cTable, 24));
+    static_assert(!NShMem::isSound(cTable, 23), "the second element reaches beyond the block");
 
     u32 result = 1;
     const auto writer = std::make_unique<CCreateObjectDictionary>("block.xml", result);
     ASSERT_EQ(result, 0u);
     NShMem::of = writer.get();
-    NShMem::writeBlock(13, table);
+    NShMem::writeBlock(13, cTable);
     NShMem::of = nullptr;
     ASSERT_EQ(writer->finish(), 0u);
     QFile file("/opt/QUILLON/etc/conf/block.xml");

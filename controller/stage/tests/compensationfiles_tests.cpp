@@ -244,17 +244,17 @@ TEST_F(Compensation, RefusesABadCache)
     const auto cache = [](TG::tsScaleCompensation header, int length) {
         return QByteArray(reinterpret_cast<const char*>(&header), sizeof header).leftJustified(length, 0, true);
     };
-    constexpr i64 one = cIncrement;
+    constexpr i64 cOne = cIncrement;
     for (const QByteArray& bad :
-         { cache({ 0, 1, 2, 2, 0, one, 0, one }, 71), cache({ 0, 1, 2, 2, 0, one, 0, one }, 7),
-           cache({ 0, 1, -2, -2, 0, one, 0, one }, 72), cache({ 0, 1, 1, 4, 0, one, 0, one }, 72),
-           cache({ 8, 1, 2, 2, 0, one, 0, one }, 72), cache({ 0, 1, 2, 2, 0, one, 0, one - 1 }, 72) }) {
+         { cache({ 0, 1, 2, 2, 0, cOne, 0, cOne }, 71), cache({ 0, 1, 2, 2, 0, cOne, 0, cOne }, 7),
+           cache({ 0, 1, -2, -2, 0, cOne, 0, cOne }, 72), cache({ 0, 1, 1, 4, 0, cOne, 0, cOne }, 72),
+           cache({ 8, 1, 2, 2, 0, cOne, 0, cOne }, 72), cache({ 0, 1, 2, 2, 0, cOne, 0, cOne - 1 }, 72) }) {
         writeFile(cCache, bad);
         EXPECT_EQ(readTableCompensationFile(0), cRefused) << bad.toHex().toStdString();
         EXPECT_EQ(installedBytes(), "");
         EXPECT_EQ(readFile(cCache), bad);
     }
-    writeFile(cCache, cache({ 0, 1, 2, 2, 0, one, 0, one }, 72));
+    writeFile(cCache, cache({ 0, 1, 2, 2, 0, cOne, 0, cOne }, 72));
     EXPECT_EQ(readTableCompensationFile(0), 0u);
 }
 

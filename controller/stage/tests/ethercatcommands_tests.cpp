@@ -19,14 +19,14 @@ struct StageOnBus : SimulatedStage {
 };
 
 struct FocusControl : StageOnBus {
-    static constexpr int z = 2;
+    static constexpr int mcZ = 2;
     static constexpr i32 cStart = 50 * mm; // of the axis
 
     void SetUp() override
     {
         StageOnBus::SetUp();
-        home({ z });
-        ASSERT_EQ(host.run(z, eCMD_goPosition, { 0, 10 * mm }), 0u);
+        home({ mcZ });
+        ASSERT_EQ(host.run(mcZ, eCMD_goPosition, { 0, 10 * mm }), 0u);
         surfaceAt(0);
     }
 
@@ -36,8 +36,8 @@ struct FocusControl : StageOnBus {
         ethercat_panel().focusPosition = cStart + height;
         host.wait(0.2);
     }
-    static i32 height() { return Machine::axis(z).position - cStart; }
-    bool isSuppressed() const { return (host.in.DRV[z].result_2 & 1) != 0; }
+    static i32 height() { return Machine::axis(mcZ).position - cStart; }
+    bool isSuppressed() const { return (host.in.DRV[mcZ].result_2 & 1) != 0; }
 };
 
 } // namespace
@@ -76,8 +76,8 @@ TEST_F(StageOnBus, ReadsEntriesAndWritesThemWithoutTouchingTheirNeighbours)
 
 TEST_F(FocusControl, FollowsTheSurfaceWithinItsWindow)
 {
-    ASSERT_EQ(host.run(z, eCMD_doFocusControlLimits, { 0, -1'000'000, 1'000'000 }), 0u);
-    host.start(z, eCMD_doFocusControl);
+    ASSERT_EQ(host.run(mcZ, eCMD_doFocusControlLimits, { 0, -1'000'000, 1'000'000 }), 0u);
+    host.start(mcZ, eCMD_doFocusControl);
     for (const i32 surface : { 5000, 5020, 4990, -9000 }) { // positionings, and steps of the set point
         surfaceAt(surface);
         EXPECT_NEAR(height(), surface, 2);
@@ -88,12 +88,12 @@ TEST_F(FocusControl, FollowsTheSurfaceWithinItsWindow)
     surfaceAt(-11'000);
     EXPECT_NEAR(height(), -9000, 2);
     EXPECT_TRUE(isSuppressed());
-    EXPECT_NEAR(host.in.DRV[z].result_1, 200'000, 200);
+    EXPECT_NEAR(host.in.DRV[mcZ].result_1, 200'000, 200);
     surfaceAt(0);
     EXPECT_NEAR(height(), 0, 2);
 
-    EXPECT_EQ(host.cancel(z), 0u);
-    EXPECT_TRUE(host.waitFor(z, eFLG_S_Arc, 0.1));
+    EXPECT_EQ(host.cancel(mcZ), 0u);
+    EXPECT_TRUE(host.waitFor(mcZ, eFLG_S_Arc, 0.1));
 }
 
 TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
@@ -104,14 +104,14 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
         if (way == 0)
             board_panel().inputs[0] ^= cEnableInput;
         else if (way == 1)
-            host.out.DRV[z].Control ^= eCTRL_CmdDisable;
+            host.out.DRV[mcZ].Control ^= eCTRL_CmdDisable;
         else
             block().FOCUS_DEBUG ^= eFD_BN_DisablePositioning;
         host.wait(0.05);
     };
     board_panel().inputs[0] = cEnableInput;
     surfaceAt(10'000);
-    host.start(z, eCMD_doFocusControl);
+    host.start(mcZ, eCMD_doFocusControl);
     for (int way = 0; way < 3; ++way) {
         surfaceAt(10'000);
         EXPECT_NEAR(height(), 10'000, 30) << way;
@@ -121,14 +121,14 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
         EXPECT_NEAR(height(), 10'000, 30) << way;
         surfaceAt(10'020);
     }
-    EXPECT_TRUE(host.isPending(z));
+    EXPECT_TRUE(host.isPending(mcZ));
 }
 
 TEST_F(FocusControl, FindsTheSurfaceWhenAnIncrementIsNoWholeNumberOfNanometres)
 {
-    InitPar[z].p_factor = 8;
+    InitPar[mcZ].p_factor = 8;
     block().FOCUS_PH_SCALE = -1; // a unit of the sensor is a tenth of an increment
-    host.start(z, eCMD_doFocusControl);
+    host.start(mcZ, eCMD_doFocusControl);
     surfaceAt(500);
     EXPECT_NEAR(height(), 500, 2);
 }
@@ -145,21 +145,21 @@ TEST_F(FocusControl, BeginsAtItsStartAndTakesItsTimeOrOnlyPositions)
         const i32 start = option == eFD_BN_EnableDelay ? 20 * mm : 10 * mm; // beyond the window of the one before
         block().FOCUS_DEBUG = option;
         surfaceAt(start);
-        host.start(z, eCMD_doFocusControl, { 0, 0, 0, 10 * mm + start });
+        host.start(mcZ, eCMD_doFocusControl, { 0, 0, 0, 10 * mm + start });
         host.wait(1);
         followsAfter(start + 20);
         EXPECT_GT(followsAfter(start + 60), option == eFD_BN_EnableDelay ? 280 : 0);
-        EXPECT_EQ(wholeIncrements(Machine::drive(z).pg_s_dest) == 10 * mm + start + 60,
+        EXPECT_EQ(wholeIncrements(Machine::drive(mcZ).pg_s_dest) == 10 * mm + start + 60,
                   option == eFD_BN_PositioningOnly);
-        EXPECT_EQ(host.cancel(z), 0u);
+        EXPECT_EQ(host.cancel(mcZ), 0u);
     }
 }
 
 TEST_F(FocusControl, TakesTheLimitsOfTheDriveInPlaceOfItsWindow)
 {
     block().FOCUS_DEBUG = eFD_BN_DisablePositionLimits;
-    ASSERT_EQ(host.run(z, eCMD_setPositionLimits, { 0, 0, 14 * mm }), 0u);
-    host.start(z, eCMD_doFocusControl);
+    ASSERT_EQ(host.run(mcZ, eCMD_setPositionLimits, { 0, 0, 14 * mm }), 0u);
+    host.start(mcZ, eCMD_doFocusControl);
     for (const i32 surface : { 3 * mm, 5 * mm }) {
         surfaceAt(surface);
         EXPECT_EQ(height(), 3 * mm);
@@ -171,11 +171,11 @@ TEST_F(FocusControl, EndsWhenItCannotWork)
 {
     EXPECT_EQ(host.run(0, eCMD_doFocusControl), eERR_NotOperationEnabled);
     block().FOCUS_POS_SCALE = 0; // every target would be 0
-    EXPECT_EQ(host.run(z, eCMD_doFocusControl), eERR_ParameterError);
+    EXPECT_EQ(host.run(mcZ, eCMD_doFocusControl), eERR_ParameterError);
     block().FOCUS_POS_SCALE = -1;
 
-    host.start(z, eCMD_doFocusControl, { 0, 0x3101'3001, 1 });
+    host.start(mcZ, eCMD_doFocusControl, { 0, 0x3101'3001, 1 });
     surfaceAt(100);
     ethercat_panel().linkIsDown = 1;
-    EXPECT_EQ(host.result(z), eERR_EtherCatInactive);
+    EXPECT_EQ(host.result(mcZ), eERR_EtherCatInactive);
 }

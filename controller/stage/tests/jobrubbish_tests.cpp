@@ -18,11 +18,11 @@ struct JobRubbish : SimulatedStage {
     // Odd numbers in a few places are worse than noise everywhere: they get past the checks.
     void spoil(void* record, size_t size, int places)
     {
-        static const double numbers[] = { NAN, INFINITY, 0, -1, 1e-300, 1e-9, 1e-3, 3, 1e5, 1e12, -1e300 };
+        static const double cNumbers[] = { NAN, INFINITY, 0, -1, 1e-300, 1e-9, 1e-3, 3, 1e5, 1e12, -1e300 };
         for (; places > 0; --places) {
             u8* place = static_cast<u8*>(record) + random() % (size / 8) * 8;
             if (random() % 2 == 0)
-                std::memcpy(place, &numbers[random() % std::size(numbers)], 8);
+                std::memcpy(place, &cNumbers[random() % std::size(cNumbers)], 8);
             else
                 place[random() % 8] = static_cast<u8>(random() % 2 == 0 ? random() % 5 : random());
         }

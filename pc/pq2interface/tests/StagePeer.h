@@ -118,7 +118,7 @@ private:
     void serve(u16 drive)
     {
         using namespace NLxc40;
-        constexpr i32 step = 10000;
+        constexpr i32 cStep = 10000;
         SAxis& axis = mAxes[drive];
         tsPDO_ACT_DRV& status = mpMemory->status.DRV[drive];
         const tsPDO_SPT_DRV record = mpMemory->command.DRV[drive];
@@ -131,7 +131,7 @@ private:
         if (axis.running && record.Command == eCMD_cancelCommand)
             axis.target = status.s_actual;
         if (!hanging && !axis.fault)
-            status.s_actual += std::clamp(axis.target - status.s_actual, -step, step);
+            status.s_actual += std::clamp(axis.target - status.s_actual, -cStep, cStep);
         if (drive == 1)
             status.s_actual = std::min(+status.s_actual, obstacle.load());
 

@@ -56,8 +56,8 @@ bool isDigit(char byte)
 // The numbers in the text, whatever stands between them: "A1.5B2". Values for which there is none stay.
 void scanNumbers(const QString& text, std::initializer_list<double*> values)
 {
-    static const QRegularExpression number(R"([-+]?(\d+\.?\d*|\.\d+))");
-    QRegularExpressionMatchIterator matches = number.globalMatch(text);
+    static const QRegularExpression cNumber(R"([-+]?(\d+\.?\d*|\.\d+))");
+    QRegularExpressionMatchIterator matches = cNumber.globalMatch(text);
     for (double* value : values) {
         if (matches.hasNext())
             *value = matches.next().captured().toDouble();
@@ -227,17 +227,17 @@ bool CGerberReader::readGCode()
 // Each word may come once, in any order. I and J, the centre of an arc, don't matter, but the D code behind them does.
 bool CGerberReader::readCoordinates()
 {
-    constexpr std::string_view words = "XYDIJ";
+    constexpr std::string_view cWords = "XYDIJ";
     int centre = 0;
     int* const values[] = { &mX, &mY, &mDCode, &centre, &centre };
-    bool seen[words.size()] = {};
+    bool seen[cWords.size()] = {};
     while (next() != 'M' && !takeIf('*')) {
         if (!next())
             return refuseOpenBlock();
         if (takeIf(' ') || takeIf('\r') || takeIf('\n'))
             continue;
-        const size_t word = words.find(next());
-        if (word == words.npos || std::exchange(seen[word], true))
+        const size_t word = cWords.find(next());
+        if (word == cWords.npos || std::exchange(seen[word], true))
             return refuseNextByte();
         take();
         if (!readNumber(*values[word]))
@@ -320,8 +320,8 @@ bool CGerberReader::interpretUnit(const QString& command)
 // There is one factor for both axes, so Y must not ask for other decimals than X.
 bool CGerberReader::interpretFormat(const QString& command)
 {
-    static const QRegularExpression format(R"(^FSLAX\d(\d)(?:Y\d(\d))?)");
-    const QRegularExpressionMatch match = format.match(command);
+    static const QRegularExpression cFormat(R"(^FSLAX\d(\d)(?:Y\d(\d))?)");
+    const QRegularExpressionMatch match = cFormat.match(command);
     if (!match.hasMatch() || (match.capturedLength(2) && match.captured(2) != match.captured(1)))
         return fail(fill("unknown attribute: %1 ##################", command));
     mDivisor = std::pow(10.0, match.captured(1).toInt());
@@ -332,16 +332,16 @@ bool CGerberReader::interpretFormat(const QString& command)
 // "SRX3Y2I5J4" asks for 3 by 2 of what follows. No copies are made, so only a count of 1 is read right.
 bool CGerberReader::interpretRepeat(const QString& command)
 {
-    static const QRegularExpression copies("[XY]0*([2-9]|[1-9][0-9])");
+    static const QRegularExpression cCopies("[XY]0*([2-9]|[1-9][0-9])");
     inform("-Attribute 'SR'. step and repeat ####################");
-    return !command.contains(copies) || fail(fill("line %1: the copies of '%2' can't be made", mLine, command));
+    return !command.contains(cCopies) || fail(fill("line %1: the copies of '%2' can't be made", mLine, command));
 }
 
 // The tool becomes the current one, whatever its shape.
 void CGerberReader::defineAperture(const QString& command)
 {
-    static const QRegularExpression aperture(R"(^AD.(\d*)(C?)[^,]*,?(.*))");
-    const QRegularExpressionMatch match = aperture.match(command);
+    static const QRegularExpression cAperture(R"(^AD.(\d*)(C?)[^,]*,?(.*))");
+    const QRegularExpressionMatch match = cAperture.match(command);
     mTool = match.captured(1).toInt();
     if (!match.capturedLength(2)) {
         inform(fill("unknown aperture '%1' #####################", command));

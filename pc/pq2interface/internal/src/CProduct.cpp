@@ -46,8 +46,8 @@ bool isAccepted(u16 command, u16 state)
 
 const char* nameOf(int decision)
 {
-    constexpr const char* names[] = { nullptr, "start", nullptr, "abort", "resume", "restart" };
-    return size_t(decision) < std::size(names) ? names[decision] : "undefined";
+    constexpr const char* cNames[] = { nullptr, "start", nullptr, "abort", "resume", "restart" };
+    return size_t(decision) < std::size(cNames) ? cNames[decision] : "undefined";
 }
 
 } // namespace

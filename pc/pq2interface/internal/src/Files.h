@@ -9,9 +9,9 @@
 // An existing file keeps its permissions. A failure is printed, and leaves the old file as it is.
 inline bool saveFile(const QString& path, const QByteArray& bytes)
 {
-    constexpr auto usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
+    constexpr auto cUsual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
     QString error;
-    const bool saved = saveFileSafely(path, bytes, QFile::exists(path) ? QFile::permissions(path) : usual, error);
+    const bool saved = saveFileSafely(path, bytes, QFile::exists(path) ? QFile::permissions(path) : cUsual, error);
     if (!saved)
         print("\n%s", qPrintable(error));
     return saved;

@@ -150,21 +150,22 @@ TEST_F(Commissioning, ALaserSystemShowsItsBusAndOutlastsItsController)
     const QStringList options = { "-lxc40", "-ec" };
     startMachine(options);
     ASSERT_NO_FATAL_FAILURE(openWithPendant(cLaserSystem));
-    constexpr int input = 2, output = 3; // the displays of head 1
-    constexpr int fault = 0, init = 1, op = 4, linkUp = 5;
+    constexpr int cInput = 2, cOutput = 3; // the displays of head 1
+    constexpr int cFault = 0, cInit = 1, cOp = 4, cLinkUp = 5;
 
     ethercat_panel().slaves[1].inputs[0] = u32(-2000000000);
     const u16 twoBytes = 0xFFFE;
     EXPECT_EQ(PQ2_writeObject(0, 0x3C30, 0, sizeof twoBytes, &twoBytes), PQ2_OK);
-    EXPECT_TRUE(soon([&] { return display("ECat", input) == "-2000000000" && display("ECat", output) == "65534"; }))
-        << display("ECat", input) << " " << display("ECat", output);
-    EXPECT_TRUE(soon(
-        [&] { return isLit("ECat", op) && isLit("ECat", linkUp) && !isLit("ECat", init) && !isLit("ECat", fault); }));
+    EXPECT_TRUE(soon([&] { return display("ECat", cInput) == "-2000000000" && display("ECat", cOutput) == "65534"; }))
+        << display("ECat", cInput) << " " << display("ECat", cOutput);
+    EXPECT_TRUE(soon([&] {
+        return isLit("ECat", cOp) && isLit("ECat", cLinkUp) && !isLit("ECat", cInit) && !isLit("ECat", cFault);
+    }));
 
     machine->killController();
-    EXPECT_TRUE(soon([&] { return !isOnline() && display("ECat", input) == "???"; }));
+    EXPECT_TRUE(soon([&] { return !isOnline() && display("ECat", cInput) == "???"; }));
     EXPECT_THAT(command("Power on").toStdString(), HasSubstr("Connection"));
 
     machine->startController(options);
-    EXPECT_TRUE(soon([&] { return isOnline() && display("ECat", input) != "???"; }));
+    EXPECT_TRUE(soon([&] { return isOnline() && display("ECat", cInput) != "???"; }));
 }

@@ -61,6 +61,9 @@ void initialise(u16 drive)
     Log::trace(cDebugInitialisation, "\nI: LXC40. Initialisation complete, set parameter for drive: %d", drive);
     setParameter(drive);
     setState(drive, eFLG_Init);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive);
+        slave && *slave < drive && gantrySlaveOf(*slave) == drive)
+        localsOf(drive).Gantry = 0; // of two that name each other, the first is the master
     if (const std::optional<u16> slave = gantrySlaveOf(drive)) {
         Log::trace(cDebugInitialisation, "\nI: LXC40. GantryMaster: %d, Slave: %d", drive, *slave);
         setState(drive, eFLG_Gantry);
@@ -74,7 +77,7 @@ void initialise(u16 drive)
 void serveCommand(u16 drive, u8& retries)
 {
     clearState(drive, eFLG_Done);
-    const Command command = readCommand(drive, &retries);
+    const Command command = takeCommand(drive, retries);
     if (leaderOf(drive) == drive)
         clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
     localsOf(drive).FaultReactionDone = 0;

@@ -18,6 +18,14 @@ u32 resultOfJob(u16 drive, u32 result)
     return hasLostADrive(drive) && (result == 0 || result == eERR_CommandCanceled) ? eERR_MachineStop : result;
 }
 
+void clearFaultsForJob(u16 drives)
+{
+    PQ2_clearFaults(drives);
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+        if ((drives & maskOf(drive)) != 0)
+            localsOf(drive).FaultReactionDone = 0;
+}
+
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
 {
     u16 mask = 0;
@@ -34,6 +42,7 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
         if (hasLostADrive(commanded))
             return eERR_CommandCanceled;
+        const Lead toTheEnd(commanded, maskOf(drive.number), eFor_Command); // or it goes on after a reaction's "off"
         if (const u32 error = needsHoming ? Calibrate(drive.number, 0) : PQ2_turnOn(drive.number))
             return error;
     }

@@ -14,9 +14,10 @@ namespace {
 
 using Claim = Lead::Claim;
 
-// The cycle reads both.
+// The cycle reads them.
 std::atomic<Claim> claims[cMailboxDrives];
 std::atomic<u16> lostDrives[cMailboxDrives]; // a mask for each task
+std::atomic<bool> holdsUpAReaction[cMailboxDrives];
 static_assert(std::atomic<Claim>::is_always_lock_free);
 
 Claim claimOf(u16 drive)
@@ -40,6 +41,15 @@ u32 findRefusal(u16 task, u16 drives, EPurpose purpose)
             refusal = eERR_SG_CmdBusy;
     }
     return refusal;
+}
+
+void tellJobsOfReaction(u16 drives)
+{
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+        const u16 task = leaderOf(drive);
+        if ((drives & maskOf(drive)) != 0 && claims[task].load().purpose == eFor_Job && leaderOf(task) == task)
+            holdsUpAReaction[task] = true;
+    }
 }
 
 } // namespace
@@ -72,12 +82,14 @@ bool isBeingHomed(u16 drive)
 
 bool hasLostADrive(u16 task)
 {
-    return lostDrives[task] != 0;
+    return lostDrives[task] != 0 || holdsUpAReaction[task];
 }
 
 Lead::Lead(u16 task, u16 drives, EPurpose purpose)
-    : mTask(task), mRefusal(findRefusal(task, drives, purpose)), mDrives(mRefusal == 0 ? drives : 0)
+    : mTask(task), mPurpose(purpose), mRefusal(findRefusal(task, drives, purpose)), mDrives(mRefusal == 0 ? drives : 0)
 {
+    if (purpose == eFor_Reaction && mRefusal == eERR_SG_CmdBusy)
+        tellJobsOfReaction(drives);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         if ((mDrives & maskOf(drive)) == 0)
             continue;
@@ -98,6 +110,8 @@ Lead::~Lead()
         if (has(drive))
             claims[drive] = mBefore[drive];
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
+    if (mPurpose == eFor_Job)
+        holdsUpAReaction[mTask] = false;
 }
 
 bool Lead::has(u16 drive) const

@@ -27,7 +27,8 @@ std::optional<u16> gantryMasterOf(u16 drive);
 u16 leaderOf(u16 drive);
 bool isBeingHomed(u16 drive);
 
-// What a drive is taken for, which decides what becomes of its fault reaction.
+// What a drive is taken for, which decides what becomes of its fault reaction. A job that takes one of its drives anew
+// for a step that can't be left halfway makes the reaction wait: the job has lost the drive all the same, and gives up.
 enum EPurpose : u8 {
     eFor_Nothing,
     eFor_Command,  // the leader sees to it, or it waits for the end of the command
@@ -56,12 +57,13 @@ public:
 
 private:
     const u16 mTask;
+    const EPurpose mPurpose;
     const u32 mRefusal;
     const u16 mDrives;
     std::array<Claim, cMailboxDrives> mBefore {};
 };
 
-// The job of this task has lost a drive to a fault reaction.
+// The job of this task has lost a drive to a fault reaction, or one waits for a drive.
 bool hasLostADrive(u16 task);
 
 } // namespace NLxc40

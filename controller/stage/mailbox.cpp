@@ -2,6 +2,7 @@
 #include "mailbox.h"
 
 #include "commandline.h"
+#include "cyclic.h"
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
@@ -10,6 +11,7 @@
 #include "realtime.h"
 #include "sharedword.h"
 
+#include <optional>
 #include <tuple>
 
 namespace NLxc40 {
@@ -19,6 +21,11 @@ using namespace SharedWord;
 namespace {
 
 constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
+constexpr u32 cOneExchange = 2;       // cycles within which the tasks take the commands that came together
+
+// In cycles, for each drive.
+u32 commandTakenAt[cMailboxDrives];
+std::optional<u32> failedAt[cMailboxDrives]; // while the error that is shown is the answer to a command
 
 Command copyCommand(u16 drive)
 {
@@ -60,6 +67,13 @@ Command readCommand(u16 drive, u8* retries)
         if (retries != nullptr)
             ++*retries;
     }
+}
+
+Command takeCommand(u16 drive, u8& retries)
+{
+    const Command command = readCommand(drive, &retries);
+    commandTakenAt[drive] = Cyclic::CycleCounter;
+    return command;
 }
 
 u16 controlWord(u16 drive)
@@ -118,6 +132,7 @@ void showError(u16 drive, u32 error)
 // The cycle would take the bit out of `ErrorFlags` too, but until then the machine would count as stopped.
 void clearShownError(u16 drive)
 {
+    failedAt[drive].reset();
     statusOf(drive).Error = 0;
     clearState(drive, eFLG_Err);
     changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
@@ -125,8 +140,10 @@ void clearShownError(u16 drive)
 
 void clearShownFault(u16 drive)
 {
-    const u32 error = statusOf(drive).Error;
-    if (leaderOf(drive) == drive || (error != eERR_SG_CmdBusy && error != eERR_GantrySlave))
+    const u16 task = leaderOf(drive);
+    const u32 now = Cyclic::CycleCounter;
+    const bool isNew = failedAt[drive] && now - *failedAt[drive] <= now - commandTakenAt[task] + cOneExchange;
+    if (task == drive || !isNew)
         clearShownError(drive);
 }
 
@@ -148,6 +165,7 @@ int quitCommand(int drive, int result)
     if (result == 0) {
         clearShownError(number);
     } else {
+        failedAt[number] = Cyclic::CycleCounter;
         statusOf(number).Error = static_cast<u16>(result);
         setState(number, eFLG_Err);
     }

@@ -28,6 +28,7 @@ struct Command {
 
 // Waits while the host is writing. `retries` counts the cycles that this takes.
 Command readCommand(u16 drive, u8* retries = nullptr);
+Command takeCommand(u16 drive, u8& retries); // a new one
 
 // These are read live: the host cancels a command by changing its code.
 u16 controlWord(u16 drive);
@@ -72,8 +73,8 @@ inline void clearResults(u16 drive)
 
 void showError(u16 drive, u32 error); // unless one is shown already
 void clearShownError(u16 drive);
-// The same, but a command that was refused because another task leads the drive keeps that answer: the host may have
-// yet to read it, and would take it for done.
+// The same for the command that leads the drive, which leaves an answer that the drive has given since that command came:
+// the host may have yet to read it, and would take a refusal for done.
 void clearShownFault(u16 drive);
 
 // The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.

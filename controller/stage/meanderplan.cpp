@@ -125,21 +125,22 @@ void placeArea(tsMeander& meander)
     Log::trace(cDebugInformation, "\nscale-y(init): %lf", transform.ME_ScaleY);
 }
 
-// Sheared or rotated, a line and a step each move both drives, and in a turn they come together.
+// Sheared or rotated, a line and a step each move both drives, and in a turn they come together. Neither gets less than
+// half of a drive's speed for the sake of the other; beyond that, the line has what the step leaves.
 void limitToDrives(tsMeander& meander, const MeanderAxis& axisX, const MeanderAxis& axisY)
 {
     tsLimits& limits = meander.ME_PG;
     const auto fit = [&](double (*trans)(const tsMeander&, tsPoint), double highest) {
         const double ofStep = std::fabs(trans(meander, { limits.ME_VEL_X, 0 }) - trans(meander, {}));
         const double ofLine = std::fabs(trans(meander, { 0, limits.ME_VEL_Y }) - trans(meander, {}));
-        const double share = highest / (ofStep + ofLine);
-        if (share < 1 && ofStep > 0)
-            limits.ME_VEL_X *= share;
-        if (share < 1 && ofLine > 0)
-            limits.ME_VEL_Y *= share;
+        const double forLine = std::fmin(ofLine, std::fmax(highest / 2, highest - ofStep));
+        if (ofLine > forLine)
+            limits.ME_VEL_Y *= forLine / ofLine;
+        if (ofStep > 0 && ofStep + forLine > highest)
+            limits.ME_VEL_X *= (highest - forLine) / ofStep;
     };
-    fit(trans_y, static_cast<double>(axisY.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_Y);
     fit(trans_x, static_cast<double>(axisX.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_X);
+    fit(trans_y, static_cast<double>(axisY.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_Y);
 }
 
 // A length that is meant to be whole pixels may be a last bit short of them.

@@ -83,7 +83,7 @@ u32 resetFault(const Command& command)
     const bool hasSlave = isServed(slave);
     clearShownError(command.drive);
     if (hasSlave) {
-        clearShownError(slave);
+        clearShownFault(slave);
         localsOf(slave).FaultReactionDone = 0;
     }
     PQ2_clearFaults(maskOf(command.drive) | (hasSlave ? maskOf(slave) : 0));
@@ -206,8 +206,9 @@ u32 setGearMode(const Command& command)
     const bool on = command.P1 == cOn;
     if (!isServed(master) || (on && master == drive))
         return eERR_IllegalDriveNo;
-    if (gantryMasterOf(master)) // it would be held
-        return eERR_GantrySlave;
+    const Lead lead(drive, maskOf(master), eFor_Command); // a master that moves is stopped dead
+    if (lead.refusal() == eERR_GantrySlave || (on && lead.refusal() != 0))
+        return lead.refusal();
     if (!hasState(drive, eFLG_On) || !hasState(master, eFLG_On))
         return eERR_PowerStageOff;
     // After a limit switch a drive is on, but doesn't follow its set point.
@@ -215,7 +216,7 @@ u32 setGearMode(const Command& command)
         return error;
     const i32 masterPeriod = command.P2 != 0 ? command.P2 : cDefaultGearPeriod;
     const i32 ownPeriod = command.P3 != 0 ? command.P3 : masterPeriod;
-    const u32 result = DV::DCMD_setGearMode(on, drive, 0, master, 0, masterPeriod, ownPeriod, 0);
+    const u32 result = DV::DCMD_setGearMode(on, drive, 0, on ? master : drive, 0, masterPeriod, ownPeriod, 0);
     if (result == 0 || !on)
         setState(drive, eFLG_Gear, on);
     return result;

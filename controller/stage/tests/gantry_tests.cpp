@@ -142,3 +142,13 @@ TEST_F(Gantry, IsResetThroughItsMasterAlsoWhenItsSlaveHasFaultedDuringAReset)
         ASSERT_EQ(host.error(cSlave), 0u) << cycles << " cycles into the first reset";
     }
 }
+
+TEST_F(SimulatedStage, TakesTheLowerOfTwoDrivesThatNameEachOtherAsTheMaster)
+{
+    setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 0 });
+    start();
+    home({ 0 });
+    EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), 0u);
+    EXPECT_NEAR(host.position(1), 10 * mm, mm / 10);
+}

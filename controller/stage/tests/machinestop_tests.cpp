@@ -11,6 +11,19 @@ constexpr i32 mm = cMillimetre;
 struct MachineStop : SimulatedStage {
     static bool isOn(int drive) { return !DV::DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff); }
 
+    void startWithStopInput()
+    {
+        setStageParameter("IO", "STOPPING_INPUTS_MASK", u32 { 1 });
+        start();
+        setStopInput(false);
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    }
+    void setStopInput(bool isOn)
+    {
+        board_panel().inputs[0] = (board_panel().inputs[0] & ~1U) | isOn;
+        host.wait(0.002);
+    }
+
     void resetAll()
     {
         for (int drive = 0; drive < cDrives; ++drive)
@@ -147,6 +160,54 @@ TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
         host.wait(1);
         EXPECT_LT(host.position(0), 60 * mm);
         EXPECT_EQ(host.position(1), 0);
+    }
+}
+
+TEST_F(MachineStop, ReachesTheDriveOfAJobAgainWhenTheJobHasClearedItsFault)
+{
+    startWithStopInput();
+    home({ 0, 1 });
+    InitPar[1].FaultReactionCode = eFR_GoToParkPosition;
+    for (int time = 0; time < 2; ++time) {
+        host.start(0, eCMD_doJumpCut);
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(0) < 50 * mm; }));
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 55 * mm; }));
+        setStopInput(true);
+        EXPECT_EQ(host.result(0), eERR_MachineStop);
+        host.wait(1);
+        EXPECT_LT(host.position(0), 60 * mm);
+        setStopInput(false);
+    }
+}
+
+TEST_F(MachineStop, EndsTheHomingThatAJobHasBegunForAnotherDrive)
+{
+    startWithStopInput();
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    Machine::axis(1).position = 150 * mm;
+    host.start(0, eCMD_doMeander);
+    ASSERT_TRUE(host.waitUntil([] { return Machine::axis(1).position < 140 * mm; }));
+    setStopInput(true);
+    EXPECT_EQ(host.result(0), eERR_MachineStop);
+    EXPECT_GT(Machine::axis(1).position, 137 * mm);
+}
+
+TEST_F(MachineStop, LeavesOffWhatItSwitchesOffWhileAJobSwitchesItOn)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    startWithStopInput();
+    home({ 0, 1 });
+    InitPar[1].FaultReactionCode = eFR_Off;
+    for (int cycles = 0; cycles < 100; cycles += 3) {
+        setStopInput(false);
+        resetAll();
+        ASSERT_EQ(host.run(1, eCMD_doPowerOff), 0u);
+        host.start(0, eCMD_doMeander);
+        host.wait(static_cast<double>(cycles) / Machine::cSecond);
+        setStopInput(true);
+        EXPECT_EQ(host.result(0), eERR_MachineStop) << cycles;
+        host.wait(0.1);
+        EXPECT_FALSE(isOn(1) || isOn(2)) << cycles;
     }
 }
 

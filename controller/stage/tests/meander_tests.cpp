@@ -201,9 +201,32 @@ TEST_F(Meander, KeepsToTheHighestSpeedOfItsDrives)
 {
     home({ cX, cY });
     Machine::drive(cY).VelocityMax = 50 * cOneMillimetrePerSecond;
-    int cyclesOnALine = 0;
-    ASSERT_EQ(watch([&] { cyclesOnALine += line() == 1 && millimetres(cY) > 40 && millimetres(cY) < 140; }), 0u);
-    EXPECT_NEAR(cyclesOnALine, 2 * Machine::cSecond, 2);
+    for (const double shear : { 0.0, 0.1 }) {
+        record().ME_PG.ME_VEL_X = 1000; // a step that is too fast doesn't slow the lines
+        record().ME_EX.ME_P1_X = record().ME_EX.ME_P0_X + shear;
+        int cyclesOnALine = 0;
+        ASSERT_EQ(watch([&] { cyclesOnALine += line() == 1 && millimetres(cY) > 40 && millimetres(cY) < 140; }), 0u);
+        EXPECT_NEAR(cyclesOnALine, 2 * Machine::cSecond, 2);
+    }
+}
+
+TEST_F(Meander, ClearsOldErrorsOfItsDrivesButNoAnswerThatTheHostHasYetToRead)
+{
+    home({ cX, cY });
+    const DirectHost::Parameters tooFar { 0, 5000 * cMillimetre };
+    for (const auto& [y, x] : { std::pair { 0, 1 }, { 1, 0 } }) { // whichever task comes first
+        record().ME_PA.ME_ID_X = static_cast<u8>(x);
+        host.write(x, eCMD_goPosition, tooFar);
+        host.start(y, eCMD_doMeander);
+        host.wait(0.1);
+        EXPECT_NE(host.result(x), 0u);
+        host.cancel(y);
+
+        host.start(y, eCMD_doMeander);
+        host.wait(0.1);
+        EXPECT_EQ(host.error(x), 0u);
+        host.cancel(y);
+    }
 }
 
 TEST_F(Meander, IsNotDisturbedByTheNextJob)

@@ -342,6 +342,17 @@ TEST_F(StageMoves, GearsADriveToAnotherUntilItGetsAMoveOfItsOwn)
     EXPECT_EQ(restingPosition(2), 5 * mm);
 }
 
+TEST_F(StageMoves, StopsNoOtherCommandsMoveForAGear)
+{
+    start();
+    home({ 0, 1 });
+    host.start(0, eCMD_goPosition, { 0, 100 * mm });
+    passes(0, 20 * mm);
+    EXPECT_EQ(host.run(1, eCMD_setGearMode, { 0, 1 }), eERR_SG_CmdBusy);
+    EXPECT_EQ(host.run(1, eCMD_setGearMode, { 0, 0 }), 0u);
+    EXPECT_EQ(host.result(0), 0u);
+}
+
 TEST_F(StageMoves, HomesMovesAndSwitchesAGantryAsOne)
 {
     start();

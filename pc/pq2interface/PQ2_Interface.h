@@ -55,7 +55,7 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
  * acknowledged too: PQ2_isFaulty and PQ2_getError tell. --- */
 
 int PQ2_enableVoltage(uint16_t drives, uint8_t on); /* waits; 1 when a drive is faulty afterwards */
-int PQ2_doHoming(uint16_t drives);                  /* waits; 1 when a drive is faulty afterwards */
+int PQ2_doHoming(uint16_t drives);                  /* the same; of a gantry, name only the master */
 int PQ2_resetFault(uint16_t drives);                /* waits */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "SimulatedStage.h"
+#include "drive.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
 #include <sstream>
@@ -20,18 +22,19 @@ public:
         int drive;
         double speed;
         std::function<bool()> hasArrived = nullptr; // when the command answers 0
+        long until = LONG_MAX;
     };
     struct Order {
         u8 code;
         Parameters parameters;
         std::vector<Way> ways {};
         std::function<void()> takeEffect = nullptr; // when it answers 0
-        long cancelledAt = 0;
+        long givenAt = 0, cancelledAt = 0;
     };
     struct Gear {
         int master;
         double ratio;
-        i32 start, masterStart;
+        std::optional<std::pair<i32, i32>> start {}; // and the master's
     };
     struct Axis {
         // How it is built
@@ -51,6 +54,7 @@ public:
         std::optional<i32> zero {}; // while it is homed: the true position that reads 0
         double runsOn = 0;          // without a command, until it has come to rest
         long runsOnFrom = 0;
+        Way braking { 0, 0 };
         double allowed = 0, allowedBefore = 0;
         i32 lastPosition = 0;
         int looksAtRest = 0;
@@ -75,6 +79,7 @@ public:
         const Parameters p = order.parameters;
         tell() << "drive " << drive << " code " << +order.code << " (" << +p.P0 << ", " << p.P1 << ", " << p.P2 << ", "
                << p.P3 << ")";
+        order.givenAt = mCycle;
         axes[drive].order = std::move(order);
         write(drive, axes[drive].order->code, p);
     }
@@ -86,6 +91,13 @@ public:
         tell() << "drive " << drive << " cancel";
         axes[drive].order->cancelledAt = mCycle;
         out.DRV[drive].Command = NLxc40::eCMD_cancelCommand;
+        endWays(*axes[drive].order);
+    }
+
+    void endWays(Order& order) const // after the time that it takes to brake
+    {
+        for (Way& way : order.ways)
+            way.until = std::min(way.until, mCycle + cToStop);
     }
 
     // With its slave, if it has one.
@@ -105,8 +117,9 @@ public:
     }
 
 private:
-    static constexpr int cLook = 32;                     // cycles; an axis that stops dead steps back within them
-    static constexpr int cToStop = Machine::cSecond / 2; // after a cancel
+    static constexpr int cLook = 32; // cycles; an axis that stops dead steps back within them
+    static constexpr int cToStop = Machine::cSecond / 2;
+    static constexpr int cToClearFaults = Machine::cSecond / 10;
     static constexpr int cToEnd = 45 * Machine::cSecond; // a drive that faults as it is switched on is waited for
 
     void transfer() override
@@ -117,6 +130,8 @@ private:
         ++mCycle;
         if ((out.HDR.Control & NLxc40::ePCTRL_MoveOnMachineFaults) != 0 && (hadErrors || hasErrors()))
             mLastMachineStop = mCycle;
+        else
+            mLastCalm = mCycle;
         for (int drive = 0; drive < cDrives; ++drive) {
             followReference(drive);
             followOrder(drive);
@@ -131,10 +146,20 @@ private:
 
     // --- What the host can know ---
 
-    bool isMachineStop() const
+    // Or has just been: a reset may follow at once.
+    bool isMachineStop() const { return mCycle - mLastMachineStop < cLook; }
+
+    // A job heeds it through the reactions of its other drives.
+    bool heedsMachineStop(int drive, const Order& order) const
     {
-        return mCycle - mLastMachineStop < cLook;
-    } // or has just been: a reset may follow at once
+        using namespace NLxc40;
+        if (order.code == eCMD_doMeander || order.code == eCMD_doJumpCut)
+            return std::any_of(order.ways.begin(), order.ways.end(), [&](const Way& way) {
+                return way.drive != drive && !axes[way.drive].master && axes[way.drive].reaction != eFR_None;
+            });
+        return order.code == eCMD_goPosition || order.code == eCMD_goPosition_StopOnCurrentLimit
+               || order.code == eCMD_goPositionJL || order.code == eCMD_doVector || order.code == eCMD_goVelocity;
+    }
 
     // A gantry counts as level as it stands when it is homed.
     void followReference(int drive)
@@ -157,6 +182,8 @@ private:
             return;
         if (isPending(drive)) {
             ASSERT_TRUE(order->cancelledAt == 0 || mCycle - order->cancelledAt != cToEnd) << "no end, drive " << drive;
+            if (mCycle - std::max(mLastCalm, order->givenAt) > cToClearFaults && heedsMachineStop(drive, *order))
+                endWays(*order);
             return;
         }
         const u32 result = error(drive);
@@ -166,13 +193,33 @@ private:
             if (result == 0 && order->cancelledAt == 0 && way.hasArrived) {
                 EXPECT_TRUE(way.hasArrived()) << "drive " << way.drive << " hasn't got there in cycle " << mCycle;
             }
-            if (result != 0 && (result == eERR_MachineStop || isMachineStop())
-                && (hasTarget || axes[way.drive].reaction != eFR_None))
-                letRunOn(way.drive, way.speed);
+            if (result != 0 && (result == eERR_MachineStop || isMachineStop()) && mCycle < way.until)
+                expectReaction(way, hasTarget);
         }
+        if (result == eERR_MachineStop && order->code != eCMD_doMeander && order->code != eCMD_doJumpCut)
+            expectSwitchedOff(drive);
         if (result == 0 && order->takeEffect)
             order->takeEffect();
         order.reset();
+    }
+
+    void expectReaction(const Way& way, bool hasTarget)
+    {
+        Axis& axis = axes[way.drive];
+        if (axis.reaction == NLxc40::eFR_None && hasTarget)
+            letRunOn(way.drive, way.speed);
+        else if (axis.reaction != NLxc40::eFR_None)
+            axis.braking = { way.drive, std::max(way.speed, speedOf(axis.braking)), nullptr, mCycle + cToStop };
+    }
+
+    void expectSwitchedOff(int drive) const
+    {
+        if (axes[drive].reaction != NLxc40::eFR_Off && axes[drive].reaction != NLxc40::eFR_StopOff)
+            return;
+        for (int each = 0; each < cDrives; ++each)
+            if (each == drive || (axes[each].master == drive && !axes[each].order)) {
+                EXPECT_TRUE(DV::DCMD_isFlagSet(each, TG::cDFR_PowerStageOff)) << each << " is on in cycle " << mCycle;
+            }
     }
 
     void followMachineStop(int drive)
@@ -195,14 +242,16 @@ private:
         axes[drive].runsOnFrom = mCycle;
     }
 
+    double speedOf(const Way& way) const { return mCycle < way.until ? way.speed : 0; }
+
     double allowedSpeed(int drive, int depth = 0) const
     {
         const Axis& axis = axes[drive];
-        double speed = axis.runsOn;
+        double speed = std::max(axis.runsOn, speedOf(axis.braking));
         for (const Axis& each : axes)
-            if (each.order && (each.order->cancelledAt == 0 || mCycle - each.order->cancelledAt < cToStop))
+            if (each.order)
                 for (const Way& way : each.order->ways)
-                    speed = std::max(speed, way.drive == drive ? way.speed : 0);
+                    speed = std::max(speed, way.drive == drive ? speedOf(way) : 0);
         if (axis.master)
             return std::max(speed, allowedSpeed(*axis.master, depth));
         if (axis.gear && depth < cDrives) {
@@ -253,11 +302,14 @@ private:
         EXPECT_NEAR(skew, 0, isSettled ? 32 : cGantryWindow) << "the gantry stands askew";
     }
 
-    void lookAtGear(int drive, const Gear& gear) const
+    static void lookAtGear(int drive, Gear& gear)
     {
-        const double masterWay = truePosition(gear.master) - gear.masterStart;
-        EXPECT_NEAR(truePosition(drive) - gear.start, masterWay * gear.ratio, 2 + std::fabs(gear.ratio)) << "the gear";
+        if (!gear.start)
+            gear.start = { truePosition(drive), truePosition(gear.master) };
+        const double masterWay = truePosition(gear.master) - gear.start->second;
+        EXPECT_NEAR(truePosition(drive) - gear.start->first, masterWay * gear.ratio, 2 + std::fabs(gear.ratio))
+            << "the gear";
     }
 
-    long mCycle = 0, mLastMachineStop = -cLook;
+    long mCycle = 0, mLastMachineStop = -cLook, mLastCalm = 0;
 };

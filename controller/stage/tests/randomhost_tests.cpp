@@ -34,14 +34,26 @@ struct RandomHost : testing::TestWithParam<int> {
     AxisWitness host;
     AxisWitness::Axis (&axes)[cDrives] = host.axes;
 
-    int pick(int count) { return static_cast<int>(random() % static_cast<u32>(count)); }
+    int pick(size_t count) { return static_cast<int>(random() % count); }
     int between(int low, int high) { return low + pick(high - low + 1); }
     template<typename T>
     T oneOf(std::initializer_list<T> choice)
     {
-        return choice.begin()[pick(static_cast<int>(choice.size()))];
+        return choice.begin()[pick(choice.size())];
     }
     u8 anyDrive() { return static_cast<u8>(pick(cDrives)); }
+    // Mostly one that can take part.
+    u8 partnerOf(int drive)
+    {
+        u8 partner = anyDrive();
+        for (int tries = pick(6) != 0 ? 8 : 0; tries > 0 && (partner == drive || !isReady(partner)); --tries)
+            partner = anyDrive();
+        return partner;
+    }
+    bool isReady(int drive) const
+    {
+        return !axes[drive].order && !axes[drive].master && host.has(drive, eFLG_On | eFLG_Cal);
+    }
     i32 anyPlace() { return between(-22, 45) * mm + 4 * pick(mm / 4); } // some beyond the limits, or a switch
     i32 anySpeed() { return pick(3) == 0 ? 0 : 4 * between(5, 140); }
 
@@ -151,7 +163,7 @@ struct RandomHost : testing::TestWithParam<int> {
 
     Order vector(int drive)
     {
-        const u8 partner = anyDrive();
+        const u8 partner = partnerOf(drive);
         const bool isAlongAnAxis = pick(3) == 0;
         const i32 x = anyPlace(), y = isAlongAnAxis ? host.position(partner) * axes[partner].factor : anyPlace();
         const i32 speed = anySpeed() * between(1, 3);
@@ -178,13 +190,15 @@ struct RandomHost : testing::TestWithParam<int> {
 
     Order gear(int drive)
     {
-        const u8 master = anyDrive();
+        const u8 master = partnerOf(drive);
         const bool on = pick(4) != 0;
         const i32 period = between(1, 1 << between(1, 22)), ownPeriod = between(-2 * period, 2 * period) | 1;
         const double ratio = static_cast<double>(ownPeriod) / period;
         return { eCMD_setGearMode, { master, on, period, ownPeriod }, {}, [=] {
-                    if (on) // where the two hold, which is where a moving one is stopped
-                        axes[drive].gear = { master, ratio, heldAt(drive), heldAt(master) };
+                    if (on)
+                        axes[drive].gear = { master, ratio };
+                    if (on && !axes[master].order) // where the two hold, which is where a moving one is stopped
+                        axes[drive].gear->start = { heldAt(drive), heldAt(master) };
                 } };
     }
     static i32 heldAt(int drive)
@@ -226,7 +240,7 @@ struct RandomHost : testing::TestWithParam<int> {
 
     Order meander(int y)
     {
-        const u8 x = anyDrive();
+        const u8 x = partnerOf(y);
         const double ofX = 1.0 / axes[x].factor, ofY = 1.0 / axes[y].factor; // mm of the job in a mm of the panel
         NMeander::tsMeander& job = SimulatedStage::block().ME;
         job.ME_EX = { 0, 15 * ofY, pick(2) * 4 * ofX, 25 * ofY, 2 * ofX, 2 * ofX, 3, 0, {} };
@@ -244,7 +258,7 @@ struct RandomHost : testing::TestWithParam<int> {
     {
         using namespace NJumpCut;
         tsJumpCut& job = SimulatedStage::block().JC;
-        const u8 z = job.JC_PAR.JC_ID_Z = anyDrive(), a = job.JC_PAR.JC_ID_A = anyDrive();
+        const u8 z = job.JC_PAR.JC_ID_Z = partnerOf(y), a = job.JC_PAR.JC_ID_A = partnerOf(y);
         const u16 options = job.JC_PAR.JC_Ctrl = static_cast<u16>(
             pick(2) * eJC_BN_CTRL_Continous | (pick(3) == 0) * eJC_BN_CTRL_Enable_A | pick(2) * eJC_BN_CTRL_AutoEnable);
         job.JC_PAR.JC_NO_CUTS = 1;
@@ -287,14 +301,15 @@ struct RandomHost : testing::TestWithParam<int> {
         host.give(drive, (this->*make)(drive));
     }
 
-    // The command keeps the licence for the speed before, until it has ended.
     void steer(int drive)
     {
         const i32 target = anyPlace(), speed = anySpeed();
         host.tell() << "drive " << drive << " steered to " << target << " at " << speed;
         host.out.DRV[drive].Parameter_1 = toHost(drive, target);
         host.out.DRV[drive].Parameter_2 = speedToHost(drive, speed);
-        axes[drive].order->ways.push_back({ drive, speedOf(drive, speed) });
+        host.endWays(*axes[drive].order);
+        if (axes[drive].order->cancelledAt == 0)
+            axes[drive].order->ways.push_back({ drive, speedOf(drive, speed) });
     }
 
     void setMachineStop(bool isArmed, bool isInputOn)
@@ -312,27 +327,64 @@ struct RandomHost : testing::TestWithParam<int> {
         host.exchange();
     }
 
+    void raiseFault(int drive)
+    {
+        host.tell() << "drive " << drive << " fault";
+        Machine::axis(drive).raiseFault = eE2_MotorTemperature;
+    }
+
+    void waitAWhile()
+    {
+        for (int cycles = pick(1 << between(1, 12)); cycles >= 0; --cycles)
+            host.exchange();
+    }
+
+    // One command has the host's whole attention: it runs to its end, or something happens to it on its way.
+    void attendTo(int drive)
+    {
+        const Order order = *axes[drive].order;
+        const auto hasEnded = [&] { return !axes[drive].order; };
+        const int what = pick(5), victim = order.ways.empty() ? drive : order.ways[pick(order.ways.size())].drive;
+        host.waitUntil([&] { return hasEnded() || axes[victim].looksAtRest == 0; }, 1);
+        waitAWhile();
+        if (hasEnded())
+            return;
+        if (what == 0)
+            raiseFault(slaveOf(victim).value_or(victim));
+        else if (what == 1)
+            setMachineStop(true, true);
+        else if (order.code == eCMD_goPositionJL)
+            steer(drive);
+        const bool isEndless = order.code == eCMD_goPositionJL || order.code == eCMD_goVelocity;
+        EXPECT_TRUE(host.waitUntil(hasEnded, isEndless ? 2 : 120) || isEndless) << "no end, drive " << drive;
+        if (what < 2) {
+            host.wait(1);
+            setMachineStop(pick(2), false);
+            resetIdleDrives();
+        }
+    }
+
     void act()
     {
         const int drive = anyDrive(), what = pick(40);
         const std::optional<Order>& running = axes[drive].order;
         if (what == 0) {
-            host.tell() << "drive " << drive << " fault";
-            Machine::axis(drive).raiseFault = eE2_MotorTemperature;
+            raiseFault(drive);
         } else if (what < 3) {
             setMachineStop(true, true);
         } else if (what < 11) {
-            setMachineStop(pick(2), false);
+            setMachineStop(pick(3) == 0, false);
             resetIdleDrives();
         } else if (!running) {
             command(drive);
+            if (pick(2) == 0)
+                attendTo(drive);
         } else if (running->code == eCMD_goPositionJL && pick(2) == 0) {
             steer(drive);
         } else if (pick(3) == 0) {
             host.withdraw(drive);
         }
-        for (int cycles = pick(1 << between(1, 12)); cycles >= 0; --cycles)
-            host.exchange();
+        waitAWhile();
     }
 
     u32 run(int drive, const Order& order)
@@ -379,7 +431,8 @@ INSTANTIATE_TEST_SUITE_P(, RandomHost, testing::Range(0, cSeeds));
 
 TEST_P(RandomHost, FindsTheAxesDoingOnlyWhatTheyAreTold)
 {
-    recover();
+    if (pick(3) != 0) // or the host begins with drives that aren't homed
+        recover();
     for (int shift = 0; shift < cShifts && !HasFailure(); ++shift) {
         for (int action = 0; action < cActions && !HasFailure(); ++action)
             act();

@@ -51,8 +51,9 @@ public:
         std::optional<Order> order {};
 
         // What has been seen
-        std::optional<i32> zero {}; // while it is homed: the true position that reads 0
-        double runsOn = 0;          // without a command, until it has come to rest
+        std::optional<i32> zero {};        // while it is homed: the true position that reads 0
+        std::optional<i32> apartAtRest {}; // from its gantry's master, when that last stood
+        double runsOn = 0;                 // without a command, until it has come to rest
         long runsOnFrom = 0;
         Way braking { 0, 0 };
         double allowed = 0, allowedBefore = 0;
@@ -281,6 +282,8 @@ private:
         }
         if (axis.master)
             lookAtGantry(*axis.master, drive);
+        else
+            axis.apartAtRest.reset();
         if (axis.gear && axis.looksAtRest > 0 && axes[axis.gear->master].looksAtRest > 0)
             lookAtGear(drive, *axis.gear);
     }
@@ -291,9 +294,15 @@ private:
         return order && order->code == NLxc40::eCMD_setCalOffset;
     }
 
-    void lookAtGantry(int master, int slave) const
+    void lookAtGantry(int master, int slave)
     {
         using namespace NLxc40;
+        // Whatever the flags say, the master never leaves without its slave.
+        const i32 apart = truePosition(slave) - truePosition(master);
+        if (axes[master].looksAtRest > 0)
+            axes[slave].apartAtRest = apart;
+        EXPECT_NEAR(apart, axes[slave].apartAtRest.value_or(apart), cGantryWindow) << "the master runs alone";
+
         const bool isBeingAligned = axes[master].order && axes[master].order->code == eCMD_doPowerOn;
         if (!has(master, eFLG_On | eFLG_Cal) || !has(slave, eFLG_Cal) || isBeingAligned)
             return;

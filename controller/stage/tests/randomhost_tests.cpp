@@ -10,7 +10,7 @@ using namespace NLxc40;
 
 namespace {
 
-constexpr int cSeeds = 16;
+constexpr int cSeeds = 48;
 constexpr int cShifts = 3;   // of a host on one machine; each ends with a recovery
 constexpr int cActions = 60; // of a shift
 
@@ -156,7 +156,8 @@ struct RandomHost : testing::TestWithParam<int> {
     Order positioning(int drive)
     {
         const i32 target = anyPlace(), speed = anySpeed();
-        return { oneOf<u8>({ eCMD_goPosition, eCMD_goPosition_StopOnCurrentLimit, eCMD_goPositionJL }),
+        return { pick(2) == 0 ? u8 { eCMD_goPositionJL }
+                              : oneOf<u8>({ eCMD_goPosition, eCMD_goPosition_StopOnCurrentLimit }),
                  { 0, toHost(drive, target), speedToHost(drive, speed) },
                  { wayTo(drive, target, speedOf(drive, speed)) } };
     }
@@ -296,14 +297,14 @@ struct RandomHost : testing::TestWithParam<int> {
             oneOf<Make>({ &R::positioning, &R::positioning, &R::positioning, &R::vector, &R::vector, &R::velocityMove,
                           &R::gear, &R::gear, &R::meander, &R::jumpCut, &R::encoderArea, &R::ownVelocity, &R::anyOffset,
                           &R::gantry, &R::homing, &R::powerOn, &R::powerOff, &R::reset, &R::otherCode });
-        if ((needsHoming || needsPower) && !axes[drive].master && pick(2) == 0)
-            make = needsHoming ? &R::homing : &R::powerOn;
+        if ((needsHoming || needsPower) && !axes[drive].master && pick(3) != 0)
+            make = needsHoming && (!needsPower || pick(2) == 0) ? &R::homing : &R::powerOn;
         host.give(drive, (this->*make)(drive));
     }
 
     void steer(int drive)
     {
-        const i32 target = anyPlace(), speed = anySpeed();
+        const i32 target = anyPlace(), speed = anySpeed() / oneOf({ 1, 4 });
         host.tell() << "drive " << drive << " steered to " << target << " at " << speed;
         host.out.DRV[drive].Parameter_1 = toHost(drive, target);
         host.out.DRV[drive].Parameter_2 = speedToHost(drive, speed);
@@ -353,8 +354,10 @@ struct RandomHost : testing::TestWithParam<int> {
             raiseFault(slaveOf(victim).value_or(victim));
         else if (what == 1)
             setMachineStop(true, true);
-        else if (order.code == eCMD_goPositionJL)
+        for (int times = what > 1 && order.code == eCMD_goPositionJL ? 6 : 0; times > 0 && !hasEnded(); --times) {
             steer(drive);
+            host.waitUntil(hasEnded, oneOf({ 0.05, 0.2, 1.0 }));
+        }
         const bool isEndless = order.code == eCMD_goPositionJL || order.code == eCMD_goVelocity;
         EXPECT_TRUE(host.waitUntil(hasEnded, isEndless ? 2 : 120) || isEndless) << "no end, drive " << drive;
         if (what < 2) {

@@ -181,10 +181,14 @@ u8 computeSCurveStopParameter()
 void CmdStop()
 {
     tsDriveData& drive = *pmData;
-    // Who follows others passes their steps on. Taking one down like an acceleration would make the drive run away.
+    // Who follows others passes their steps on. Taking one down like an acceleration would make the drive run away,
+    // and so would braking from the step back with which a master stops dead.
     const Function state = getDrivePointers(DrNo).sg_pFunction;
-    if ((state == DoGear || state == DoGantry || state == DoMeander) && magnitude(drive.sg_a_out) > drive.pg_a_spt)
+    if ((state == DoGear || state == DoGantry || state == DoMeander) && magnitude(drive.sg_a_out) > drive.pg_a_spt) {
+        if (i128 { drive.sg_v_out } * (i128 { drive.sg_v_out } - drive.sg_a_out) < 0) // against the cycle before
+            drive.sg_v_out = 0;
         drive.sg_a_out = 0;
+    }
     drive.sg_stop_state = eSG_SECTION_Start;
     CmdStopOff();
 }

@@ -219,7 +219,14 @@ u32 setGearMode(const Command& command)
     const u32 result = DV::DCMD_setGearMode(on, drive, 0, on ? master : drive, 0, masterPeriod, ownPeriod, 0);
     if (result == 0 || !on)
         setState(drive, eFLG_Gear, on);
-    return result;
+    if (result != 0 || !on)
+        return result;
+    // The generator takes the gear also for a drive that has faulted meanwhile.
+    waitForGenerator(drive);
+    const u32 error = DV::DCMD_isDriveOk(drive);
+    if (error != 0)
+        switchGearOff(drive);
+    return error;
 }
 
 } // namespace NLxc40

@@ -294,6 +294,12 @@ private:
         return order && order->code == NLxc40::eCMD_setCalOffset;
     }
 
+    static bool isOnALimitSwitch(int drive) // which stops each side by itself
+    {
+        const SDrivePanel& panel = Machine::axis(drive);
+        return panel.position <= panel.negativeSwitch || panel.position >= panel.positiveSwitch;
+    }
+
     void lookAtGantry(int master, int slave)
     {
         using namespace NLxc40;
@@ -307,7 +313,8 @@ private:
         if (!has(master, eFLG_On | eFLG_Cal) || !has(slave, eFLG_Cal) || isBeingAligned)
             return;
         const double skew = truePosition(slave) - *axes[slave].zero - (truePosition(master) - *axes[master].zero);
-        const bool isSettled = axes[master].looksAtRest > 1 && has(slave, eFLG_On) && error(slave) == 0;
+        const bool isSettled =
+            axes[master].looksAtRest > 1 && has(slave, eFLG_On) && error(slave) == 0 && !isOnALimitSwitch(slave);
         EXPECT_NEAR(skew, 0, isSettled ? 32 : cGantryWindow) << "the gantry stands askew";
     }
 

@@ -245,6 +245,25 @@ TEST_F(MachineStop, IsNotNeededToStopTheOtherDriveOfAVector)
     EXPECT_LT(host.position(0), 23 * mm);
 }
 
+// The set point of a master that faults steps back to where the axis is.
+TEST_F(MachineStop, DoesNotBrakeAGearedDriveFromTheStepOfItsMaster)
+{
+    start();
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    for (const u8 master : { 0, 2 }) {
+        resetAll();
+        home({ master, 1 });
+        ASSERT_EQ(host.run(1, eCMD_setGearMode, { master, 1 }), 0u);
+        host.start(master, eCMD_goPosition, { 0, 100 * mm, 100 * mm });
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(master) > 50 * mm; }));
+        Machine::axis(master).raiseFault = eE2_MotorTemperature;
+        host.wait(1);
+        EXPECT_GT(host.position(1), 50 * mm) << +master;
+        EXPECT_LT(host.position(1), 53 * mm) << +master;
+    }
+}
+
 TEST_F(MachineStop, EndsWithAResetOfTheMasterAlsoForTheSlaveOfAGantry)
 {
     setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });

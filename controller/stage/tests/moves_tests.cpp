@@ -342,6 +342,21 @@ TEST_F(StageMoves, GearsADriveToAnotherUntilItGetsAMoveOfItsOwn)
     EXPECT_EQ(restingPosition(2), 5 * mm);
 }
 
+TEST_F(StageMoves, ShowsNoGearOnADriveThatFaultsAsItIsGeared)
+{
+    start();
+    home({ 0, 2 });
+    for (int cycles = 0; cycles < 12; ++cycles) {
+        home({ 1 });
+        ASSERT_EQ(host.run(0, eCMD_setGearMode, { 2, 1 }), 0u); // a master that isn't holding makes it take longer
+        host.start(1, eCMD_setGearMode, { 0, 1 });
+        host.wait(static_cast<double>(cycles) / Machine::cSecond);
+        Machine::axis(1).raiseFault = eE2_MotorTemperature;
+        host.wait(0.1);
+        EXPECT_FALSE(host.has(1, eFLG_Gear)) << cycles;
+    }
+}
+
 TEST_F(StageMoves, StopsNoOtherCommandsMoveForAGear)
 {
     start();

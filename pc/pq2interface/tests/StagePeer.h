@@ -130,10 +130,10 @@ private:
             axis.target = record.Parameter_1;
         if (axis.running && record.Command == eCMD_cancelCommand)
             axis.target = status.s_actual;
+        i32 position = status.s_actual; // stored once: the server reads it at any moment
         if (!hanging && !axis.fault)
-            status.s_actual += std::clamp(axis.target - status.s_actual, -cStep, cStep);
-        if (drive == 1)
-            status.s_actual = std::min(+status.s_actual, obstacle.load());
+            position += std::clamp(axis.target - position, -cStep, cStep);
+        status.s_actual = drive == 1 ? std::min(position, obstacle.load()) : position;
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));

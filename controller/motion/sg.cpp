@@ -78,6 +78,20 @@ void prepareQuickStop(tsDriveData& drive)
     drive.sg_stop_state = eSG_SECTION_Idle;
 }
 
+// The axis of a drive that was stopped dead first follows the set points that are still on the bus, and then comes back.
+// A second stop in that time would take the overshoot for its place, and send the set point to and fro.
+constexpr u8 cOvershootCycles = 6;
+std::atomic<u8> overshootCyclesLeft[cMaxDrives];
+
+i64 placeToStop(u16 number, const tsDriveData& drive)
+{
+    if (overshootCyclesLeft[number] > 0 && drive.DriveState == eOperationEnabled)
+        return drive.sg_s_out;
+    if (drive.sg_v_out != 0)
+        overshootCyclesLeft[number] = cOvershootCycles;
+    return drive.s_act_0;
+}
+
 // Hold comes first: the pass may run between any two of these stores, and a moving state would undo them.
 void holdAt(u16 number, tsDriveData& drive, i64 position)
 {
@@ -127,6 +141,8 @@ void DoRT()
     serveRequests();
     for (DrNo = 0; tsDriveData* drive = DV::findDrive(DrNo); ++DrNo) {
         pmData = drive;
+        if (overshootCyclesLeft[DrNo] > 0)
+            --overshootCyclesLeft[DrNo];
         if (drive->SG_JL_enabled != 0 && drive->sg_function != SG_STATE_PosJL)
             drive->SG_JL_enabled = 0;
         takeCommand(*drive);
@@ -193,7 +209,7 @@ u32 stopActualPosition(u16 drive, bool disableInterpolation)
         return eERR_IllegalDriveNo;
     if (disableInterpolation)
         NDriveStateMachine::doDisableInterpolation(drive);
-    holdAt(drive, *data, data->s_act_0);
+    holdAt(drive, *data, placeToStop(drive, *data));
     return 0;
 }
 

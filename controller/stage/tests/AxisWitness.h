@@ -270,6 +270,7 @@ private:
         Axis& axis = axes[drive];
         const double way = std::abs(truePosition(drive) - axis.lastPosition);
         EXPECT_LE(way / cLook, 1.02 * std::max(axis.allowed, axis.allowedBefore) + 0.1) << "nothing allows this speed";
+        EXPECT_EQ(+Machine::axis(drive).jumps, 0u);
         axis.lastPosition = truePosition(drive);
         axis.allowedBefore = std::exchange(axis.allowed, 0);
         axis.looksAtRest = way == 0 ? axis.looksAtRest + 1 : 0;

@@ -357,6 +357,22 @@ TEST_F(StageMoves, ShowsNoGearOnADriveThatFaultsAsItIsGeared)
     }
 }
 
+TEST_F(StageMoves, StaysWhereItWasStoppedDeadWhenItIsStoppedAgainAtOnce)
+{
+    start();
+    home({ 0 });
+    for (int cycles = 1; cycles < 8; ++cycles) {
+        host.start(0, eCMD_goPosition, { 0, 150 * mm, 100 * mm });
+        passes(0, cycles * 15 * mm);
+        ASSERT_EQ(DV::DCMD_stopActualPosition(0), 0u);
+        const i64 place = Machine::drive(0).sg_s_out;
+        Machine::runCycles(cycles);
+        ASSERT_EQ(DV::DCMD_stopActualPosition(0), 0u);
+        EXPECT_EQ(host.result(0), eERR_ActualPositionNotDestinationPosition);
+        EXPECT_NEAR(restingPosition(0), place >> 32, 1) << cycles;
+    }
+}
+
 TEST_F(StageMoves, StopsNoOtherCommandsMoveForAGear)
 {
     start();

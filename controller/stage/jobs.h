@@ -21,7 +21,7 @@ bool isWithdrawn(u16 drive, u8 code);
 // A job that has lost a drive gives up as if it was cancelled, but that isn't what the host is told.
 u32 resultOfJob(u16 drive, u32 result);
 
-// The job is a command to each of them: they react to the next machine stop, also when they have to one before.
+// The job counts as a command to each of them: a drive that has reacted to a machine stop reacts to the next one too.
 void clearFaultsForJob(u16 drives);
 
 struct JobDrive {

@@ -241,6 +241,19 @@ TEST_F(ParameterFile, ImportsIntoItsDestinationAndMarksWhatHappened)
     EXPECT_TRUE(has("kept", PROPERTY_ERROR));
 }
 
+TEST_F(ParameterFile, KeepsACopyOfADamagedFileWhoseImportFailed)
+{
+    const TFile file = loaded(section("A", param("p", "1")));
+    const QByteArray damaged = valueFile(section("B", param("p", "2"))).chopped(5), sound = readFile(cValuePath);
+    for (const auto& [bytes, setAside] : { std::pair(damaged, QByteArrayList { damaged }), { sound, {} } }) {
+        QDir("/tmp/import").removeRecursively();
+        writeFile("/tmp/import/x.7param", bytes);
+        EXPECT_EQ(file->importParamFile("/tmp/import/x.7param", "X", "A"), 1);
+        EXPECT_TRUE(file->saveParamFile("/tmp/import/x.7param", "", cVersion)) << file->errorMsg();
+        EXPECT_EQ(contentsSetAside("/tmp/import/x.7param"), setAside);
+    }
+}
+
 TEST_F(ParameterFile, SaysWhyAnImportCannotBegin)
 {
     const TFile file = loaded(section("A", ""));

@@ -189,6 +189,50 @@ TEST_F(SimpleReader, FindsItsValuesAgainWhenItsHardwareIdIsPadded)
     }
 }
 
+TEST_F(SimpleReader, AddsOneMoreMotorToThoseOfTheFile)
+{
+    const auto readBig = [&](const char* motor, EAccessRight right, int defaultValue) {
+        const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, motor, right, nullptr,
+                                                               cVersion, cVersion));
+        reader->load(cValuePath, problems);
+        int value = 0;
+        reader->getParam(8, "big", "G", value, defaultValue, problems, 0, nullptr);
+        return value;
+    };
+    readBig("B", E_ACCESS_READ_WRITE, 7);
+    EXPECT_NE(told(), "") << "only full access adds one";
+
+    EXPECT_EQ(readBig("B", E_ACCESS_FULL, 500), 500);
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(contentsSetAside(cValuePath), QByteArrayList());
+    EXPECT_EQ(readBig("A", E_ACCESS_READ_ONLY, 7), 300);
+    EXPECT_EQ(readBig("B", E_ACCESS_READ_ONLY, 7), 500);
+}
+
+TEST_F(SimpleReader, GoesBackToItsOwnMotorWhenItsFilesAreClosed)
+{
+    writeFile(cValuePath, valueFile(section("A", param("big", "300")) + section("B", param("big", "400"))));
+    writeFile("/tmp/other.7param", valueFile(section("C", param("big", "500"))));
+    writeFile("/tmp/other.7pdef", readFile(cDefPath));
+    const struct {
+        const char* motor;
+        int values[2];
+    } cases[] = { { "B", { 400, 400 } }, { "", { 300, 500 } } };
+    for (const auto& c : cases) {
+        const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, c.motor,
+                                                               E_ACCESS_READ_ONLY, nullptr, cVersion, cVersion));
+        for (const int expected : c.values) {
+            const bool isOther = expected == 500;
+            ASSERT_TRUE(reader->load(isOther ? "/tmp/other.7param" : cValuePath, problems)) << told();
+            int value = 0;
+            EXPECT_TRUE(reader->getParam(8, "big", value, problems));
+            EXPECT_EQ(value, expected) << "motor '" << c.motor << "'";
+            reader->selectHardwareId("A");
+            reader->closeFiles(false);
+        }
+    }
+}
+
 TEST_F(SimpleReader, SeesTheValuesOfOtherReadersUnlessItIsSingle)
 {
     const TReader owner = open(E_ACCESS_READ_ONLY, cValuePath, ICSimpleParamReader::create);

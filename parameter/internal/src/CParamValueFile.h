@@ -24,7 +24,7 @@ public:
     // Reads all hardware ids, and lets the handler choose one. With `asSubDevId`, only the first sub-device of each is
     // read, and gets that id.
     EParamFileResult loadAll(const QString& path, const QString& version, std::optional<u8> asSubDevId,
-                             TParameterSets& sets, QString& hardwareId);
+                             TParameterSets& sets, QString& hardwareId, EMissingId missingId = eRefuseMissingId);
     // Reads the first hardware id that the handler takes for the given one.
     EParamFileResult loadOne(const QString& path, const QString& version, const QString& hardwareId,
                              TParameterSet& set);

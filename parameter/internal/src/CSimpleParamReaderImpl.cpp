@@ -72,6 +72,7 @@ CSimpleParamReaderImpl::CSimpleParamReaderImpl(bool inGroup, EParamFileType file
     : mOwnLogfile(logfile ? nullptr : ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)),
       mLogfile(logfile ? logfile : mOwnLogfile.get()),
       mParamFile(inGroup ? new CParameterFileImpl(fileType, mLogfile) : new CParameterFileBaseImpl(fileType, mLogfile)),
+      mFirstHardwareId(hardwareId),
       mAccessRights(accessRights),
       mParamDefFileVersion(paramDefFileVersion),
       mParamFileVersion(paramFileVersion)
@@ -103,7 +104,10 @@ bool CSimpleParamReaderImpl::load(QString paramDefFile, QString paramFile, QStri
         mParamFile->markUnread(mParamFileName);
         return false;
     }
-    mParamFileLoaded = passOnError(mParamFile->loadParamFile(mParamFileName, hardwareId(), mParamFileVersion), errMsg);
+    const auto loadValues =
+        mayCreate() ? &CParameterFileBaseImpl::loadParamFileFor : &CParameterFileBaseImpl::loadParamFile;
+    mParamFileLoaded =
+        passOnError((mParamFile.get()->*loadValues)(mParamFileName, hardwareId(), mParamFileVersion), errMsg);
     return mParamFileLoaded || mayCreate();
 }
 
@@ -146,6 +150,7 @@ bool CSimpleParamReaderImpl::closeFiles(bool save)
 {
     const bool result = !save || saveFiles();
     mParamFile->clear();
+    mParamFile->addHardwareId(mFirstHardwareId);
     mParamDefFileName.clear();
     mParamFileName.clear();
     mParamDefFileLoaded = false;

@@ -106,6 +106,7 @@ private:
     std::unique_ptr<ICLogfile> mOwnLogfile;
     ICLogfile* mLogfile;
     std::unique_ptr<CParameterFileBaseImpl> mParamFile;
+    const QString mFirstHardwareId; // as the host named it
     NParamDef::EAccessRight mAccessRights;
     u32 mParamDefFileVersion;
     u32 mParamFileVersion;

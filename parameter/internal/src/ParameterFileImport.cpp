@@ -30,9 +30,12 @@ int CParameterFileBaseImpl::importParamFile(const QString& path, const QString& 
 {
     CParamValueFile file(mFileType, mLogfile, mErrorHandler.get());
     TParameterSet source;
-    if (file.loadOne(path, CStr::revisionToString(mParamFileVersion), sourceId, source) != eLoaded)
-        return refuseImport(file.errorMsg(), tr("importParamFile() Loading parameter value file failed"));
-    return importParameters(destId, source);
+    const EParamFileResult result = file.loadOne(path, CStr::revisionToString(mParamFileVersion), sourceId, source);
+    if (result == eLoaded)
+        return importParameters(destId, source);
+    if (result != eHardwareIdRejected) // that is a sound file
+        markUnread(path);
+    return refuseImport(file.errorMsg(), tr("importParamFile() Loading parameter value file failed"));
 }
 
 int CParameterFileBaseImpl::importParamFile(ICParameterFile* other, const QString& sourceId, const QString& destId)

@@ -35,6 +35,11 @@ bool CParameterFileBaseImpl::loadParamFile(const QString& path, const QString& h
     return loadValues(path, std::nullopt, hardwareId, version);
 }
 
+bool CParameterFileBaseImpl::loadParamFileFor(const QString& path, const QString& hardwareId, u32 version)
+{
+    return loadValues(path, std::nullopt, hardwareId, version, eKeepMissingId);
+}
+
 bool CParameterFileBaseImpl::loadParamFileAsSubDevId(const QString& path, u8 subDevId, const QString& hardwareId,
                                                      u32 version)
 {
@@ -42,12 +47,12 @@ bool CParameterFileBaseImpl::loadParamFileAsSubDevId(const QString& path, u8 sub
 }
 
 bool CParameterFileBaseImpl::loadValues(const QString& path, std::optional<u8> asSubDevId, QString hardwareId,
-                                        u32 version)
+                                        u32 version, EMissingId missingId)
 {
     CParamValueFile file(mFileType, mLogfile, mErrorHandler.get());
     file.setUnreadableFiles(mUnreadableFiles);
     TParameterSets sets;
-    if (file.loadAll(path, CStr::revisionToString(version), asSubDevId, sets, hardwareId) != eLoaded)
+    if (file.loadAll(path, CStr::revisionToString(version), asSubDevId, sets, hardwareId, missingId) != eLoaded)
         return fail(file.errorMsg(), tr("Loading parameter value file failed"));
     mHardwareId = hardwareId;
     mHead = file.head();

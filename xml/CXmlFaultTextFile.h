@@ -22,7 +22,7 @@ public:
     // before a faulty message stay loaded.
     u32 open(const QString& path, const QString& language);
     u32 open(const QByteArray& buffer, const QString& language);
-    bool save(const QString& path);
+    bool save(const QString& path); // to the file that was opened: beside its other languages
     void clear();
 
     QString getFaultText(u32 number) const; // empty when there is none
@@ -56,10 +56,13 @@ private:
     u32 readDataFromDom(const QDomElement& root, const QString& language);
     u32 readFaultTextList(const QDomElement& data);
     u32 readFaultText(const QDomElement& message);
+    QDomDocument documentAt(const QString& path);
+    void appendLanguages(const QDomElement& before, const QDomElement& own);
     void appendMessageToDom(QDomElement& data, u32 number, const QString& text);
 
     CXMLMetaData mMetaData;
     QString mErrorMessage;
     QMap<u32, QString> mFaultTexts;
     QString mLanguage;
+    QString mOpenedFile;
 };

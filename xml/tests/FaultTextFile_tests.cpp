@@ -46,6 +46,32 @@ TEST(FaultTextFile, AddsTheTextsOfOneLanguageToThoseThatItHas)
     EXPECT_EQ(texts.language(), "german");
 }
 
+TEST(FaultTextFile, KeepsTheOtherLanguagesOfTheFileThatItHasOpened)
+{
+    const auto one = [](const char* language, const QString& text) {
+        return QString("<Data language='%1'><Message id='1'>%2</Message></Data>").arg(language, text);
+    };
+    writeFile(cPath, faults((one("german", "eins") + one("english", "one") + one("french", "un")).toUtf8()));
+    CXmlFaultTextFile english(nullptr), french(nullptr);
+    ASSERT_EQ(english.open(cPath, "english"), 0u);
+    ASSERT_EQ(french.open(cPath, "french"), 0u);
+    english.setFaultText(1, "first");
+    french.setFaultText(1, "premier");
+    ASSERT_TRUE(english.save("/tmp/../tmp/faults.xml") && french.save(cPath) && english.save("/tmp/other.xml"));
+
+    const auto texts = [](const QString& path) {
+        QStringList all;
+        QDomDocument document;
+        document.setContent(readFile(path));
+        for (QDomElement data = document.documentElement().firstChildElement("Data"); !data.isNull();
+             data = data.nextSiblingElement("Data"))
+            all += data.attribute("language") + "=" + data.text();
+        return all;
+    };
+    EXPECT_EQ(texts(cPath), QStringList({ "german=eins", "english=first", "french=premier" }));
+    EXPECT_EQ(texts("/tmp/other.xml"), QStringList("english=first"));
+}
+
 TEST(FaultTextFile, TellsWhatIsWrongWithAFile)
 {
     const struct {

@@ -1,6 +1,7 @@
 #include "CXmlFaultTextFile.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -43,6 +44,7 @@ u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
     if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage))
         return eNotOpened;
     const u32 result = readDocument(language, translate("File \"%1\" parse error: ").arg(path));
+    mOpenedFile = result == eOk ? QFileInfo(path).canonicalFilePath() : QString();
     if (result != eOk)
         rememberAsUnreadable(path);
     if (result == eOk && traces(logfile(), eTraceItems)) {
@@ -115,13 +117,35 @@ u32 CXmlFaultTextFile::readFaultText(const QDomElement& message)
 
 bool CXmlFaultTextFile::save(const QString& path)
 {
+    const QDomDocument before = documentAt(path);
     createNewDocument(TAG_ROOT_FAULT_TEXTS, "1.0");
     setMetaData(mMetaData);
-    QDomElement data = domElement(TAG_DATA, domDocument().documentElement());
+    QDomElement data = domDocument().createElement(TAG_DATA);
     data.setAttribute(ATTR_LANGUAGE, mLanguage);
     for (auto text = mFaultTexts.constBegin(); text != mFaultTexts.constEnd(); ++text)
         appendMessageToDom(data, text.key(), text.value());
+    appendLanguages(before.documentElement(), data);
     return save(path, mErrorMessage);
+}
+
+// Of the opened file as it is now: another object may have saved its language there. Other paths get only ours.
+QDomDocument CXmlFaultTextFile::documentAt(const QString& path)
+{
+    const bool isOpened = !mOpenedFile.isEmpty() && QFileInfo(path).canonicalFilePath() == mOpenedFile;
+    return isOpened && open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage) ? domDocument() : QDomDocument();
+}
+
+// Those of the former document in their order, with ours in the place that it had there.
+void CXmlFaultTextFile::appendLanguages(const QDomElement& before, const QDomElement& own)
+{
+    QDomElement root = domDocument().documentElement();
+    for (QDomElement data = before.firstChildElement(TAG_DATA); !data.isNull();
+         data = data.nextSiblingElement(TAG_DATA)) {
+        const bool isOwn = own.parentNode().isNull() && data.attribute(ATTR_LANGUAGE) == mLanguage;
+        root.appendChild(isOwn ? QDomNode(own) : domDocument().importNode(data, true));
+    }
+    if (own.parentNode().isNull())
+        root.appendChild(own);
 }
 
 void CXmlFaultTextFile::appendMessageToDom(QDomElement& data, u32 number, const QString& text)
@@ -138,6 +162,7 @@ void CXmlFaultTextFile::clear()
     mErrorMessage.clear();
     mFaultTexts.clear();
     mLanguage = mDefaultLanguage;
+    mOpenedFile.clear();
 }
 
 QString CXmlFaultTextFile::getFaultText(u32 number) const

@@ -197,6 +197,19 @@ TEST_P(DeviceFiles, GiveWhatIsLeftOfATruncatedFile)
     EXPECT_EQ(mFile->content(), c.contentOfHalf);
 }
 
+TEST_P(DeviceFiles, StayForTheirOwnerAloneWhenTheyAreText)
+{
+    if (mPath.endsWith("xml") || mPath.endsWith("7conf"))
+        return; // these get their own permissions
+    ASSERT_EQ(mFile->open(mOriginal), 0);
+    const auto readers = [&] { return QFile::permissions(mPath) & (QFile::ReadGroup | QFile::ReadOther); };
+    ASSERT_EQ(mFile->save(mPath), 0);
+    EXPECT_EQ(readers(), QFile::ReadGroup | QFile::ReadOther);
+    QFile::setPermissions(mPath, QFile::ReadOwner | QFile::WriteOwner);
+    ASSERT_EQ(mFile->save(mPath), 0);
+    EXPECT_EQ(readers(), 0);
+}
+
 TEST_P(DeviceFiles, KeepTheOldFileOnAFullDisk)
 {
     ASSERT_EQ(mFile->open(mOriginal), 0);

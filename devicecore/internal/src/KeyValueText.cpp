@@ -1,6 +1,6 @@
 #include "KeyValueText.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <QTextCodec>
 
@@ -18,8 +18,9 @@ bool readTextFile(const QString& path, QByteArray& bytes)
 
 bool saveTextFile(const QString& path, const QByteArray& bytes)
 {
+    const QFileInfo old(path); // which may hold a secret, and be for its owner alone
     QString error;
-    return saveFileSafely(path, bytes, Nz7eGlobal::FILE_PERMISSIONS, error);
+    return saveFileSafely(path, bytes, old.exists() ? old.permissions() : Nz7eGlobal::FILE_PERMISSIONS, error);
 }
 
 QString textFromBytes(const QByteArray& bytes)

@@ -125,6 +125,20 @@ TEST(Device, ListsAllItsFilesWithTheirPathsThroughStreamsAndNewNames)
     EXPECT_EQ(device.subDeviceCount(), 2);
 }
 
+TEST(Device, TakesItsFilesIntoItsProjectWhenItGetsItsName)
+{
+    CDeviceElement device;
+    device.setSerial(4711);
+    const QString onDevice = "/QUILLON/configurations/STD/conf/";
+    const QString inProject = CDeviceFileSystem(device).toRelativeProjectPath(onDevice);
+    ASSERT_EQ(inProject, "/QUILLON/conf/");
+    device.setAdditionalFiles({ file("notes.txt", onDevice, inProject), file("other", "/tmp/", "/tmp/") });
+    device.setNameAndAdaptProjectPaths("Press");
+    EXPECT_THAT(places(device.allFiles(eDeviceFileAdditional)),
+                ElementsAre("/QUILLON/configurations/STD/conf/notes.txt | Press/QUILLON/conf/notes.txt",
+                            "/tmp/other | /tmp/other"));
+}
+
 TEST(Device, PassesWhatItSharesToItsDrives)
 {
     CDeviceElement device = press();

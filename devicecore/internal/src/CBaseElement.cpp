@@ -18,7 +18,7 @@ QStringList foldersOf(const QString& path)
 QString renameFolder(const QString& path, int index, const QString& oldName, const QString& newName)
 {
     QStringList folders = foldersOf(path);
-    if (path.isEmpty() || oldName.isEmpty() || folders.value(index) != oldName)
+    if (path.isEmpty() || index < 0 || folders.value(index) != oldName)
         return path;
     folders[index] = newName;
     return folders.join(QLatin1Char('/'));
@@ -55,13 +55,13 @@ CSubDeviceVX3Element CBaseElement::toVX3SubDevice() const
 
 QString CBaseElement::replacePartOfFilePath(const QString& path, const QString& oldPart, const QString& newPart) const
 {
-    return renameFolder(path, foldersOf(path).lastIndexOf(oldPart), oldPart, newPart);
+    return oldPart.isEmpty() ? path : renameFolder(path, foldersOf(path).lastIndexOf(oldPart), oldPart, newPart);
 }
 
 QString CBaseElement::adaptFilePathToDeviceName(const QString& path, const QString& oldName,
                                                 const QString& newName) const
 {
-    // "Dev/QUILLON/..." and "Dev/opt/QUILLON/..."
+    // "Dev/QUILLON/..." and "Dev/opt/QUILLON/..."; of a device without a name "/QUILLON/..."
     const QStringList folders = foldersOf(path);
     const int tree = folders.value(1) == QLatin1String("opt") ? 2 : 1;
     return folders.value(tree) == cCompanyFolder ? renameFolder(path, 0, oldName, newName)
@@ -71,6 +71,8 @@ QString CBaseElement::adaptFilePathToDeviceName(const QString& path, const QStri
 QString CBaseElement::adaptFilePathToConfigurationName(const QString& path, const QString& oldName,
                                                        const QString& newName) const
 {
+    if (oldName.isEmpty())
+        return path;
     // "/QUILLON/configurations/STD/..."; but "/opt/QUILLON/etc/conf/" is no folder of a configuration named "conf".
     const QStringList folders = foldersOf(path);
     const int configurations = folders.indexOf(QLatin1String("configurations"));

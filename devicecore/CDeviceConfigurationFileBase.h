@@ -43,7 +43,7 @@ public:
 private:
     void writeConfig(const CDeviceBaseElement& device, const QDomElement& config);
     bool readConfig(CDeviceBaseElement& device, const QDomElement& config) const;
-    bool readSubDevice(CSubDeviceElement& subDevice, const QString& configurationName,
+    bool readSubDevice(CSubDeviceElement& subDevice, const CDeviceBaseElement& device,
                        const QDomElement& element) const;
     template<class Owner>
     bool readFileInto(Owner& owner, void (Owner::*set)(const CFileElement&), const QDomElement& element) const;

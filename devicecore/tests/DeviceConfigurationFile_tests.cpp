@@ -166,6 +166,52 @@ TEST_F(DeviceConfiguration, GivesEveryDriveItsOwnNumberOrElseAFreeOne)
     EXPECT_TRUE(device.subDevice(0).parameterFile().devicePath().contains("/Lab/"));
 }
 
+TEST_F(DeviceConfiguration, KeepsWhatADriveOfTheOtherFamilySharesWithThoseOfItsDevice)
+{
+    const auto entry = [](const QByteArray& tag, const QByteArray& name) {
+        return "<" + tag + "><File><Name>" + name + "</Name><DeviceDir>/d</DeviceDir><ProjectDir/></File></" + tag
+               + ">";
+    };
+    const QByteArray shared = entry("Param", "p"), own = entry("VX2Logic", "l");
+    const struct {
+        const char *deviceClass, *family;
+        QByteArray files;
+        EFileResult result;
+    } cases[] = {
+        { "pq2", "VX3_drive", shared, E_FILE_OK },
+        { "vx3", "VX2_drive", shared, E_FILE_OK },
+        { "vx3", "VX2_drive", shared + own, E_FILE_FAILED },
+        { "pq2", "VX2_drive", shared + own, E_FILE_OK },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        QByteArray text = document(drive("X", "3", c.files));
+        text.replace("<Class/>", QByteArray("<Class>") + c.deviceClass + "</Class>");
+        ASSERT_EQ(file.load(text.replace("<SubDevice>", QByteArray("<SubDevice type='") + c.family + "'>")), E_FILE_OK);
+        CDeviceElement device;
+        EXPECT_EQ(file.configuration(device), c.result);
+        const CSubDeviceElement found = device.subDevice(3);
+        EXPECT_EQ(found.name() + QString::number(found.busId()) + found.parameterFile().fileName(), "X1p");
+    }
+}
+
+TEST_F(DeviceConfiguration, ReplacesOnlyTheFirstOfSeveralDevices)
+{
+    ASSERT_EQ(file.load("<Zor7DeviceConfig version='1.0'><Device><Name>A</Name></Device><Other/>"
+                        "<Device><Name>B</Name></Device></Zor7DeviceConfig>"),
+              E_FILE_OK);
+    CDeviceElement device;
+    device.setName("New");
+    device.setOpcUaEnabled(true);
+    file.setConfiguration(device);
+    QStringList children;
+    for (QDomElement each = file.domDocument().documentElement().firstChildElement(); !each.isNull();
+         each = each.nextSiblingElement())
+        children += each.tagName() + each.firstChildElement("Name").text();
+    EXPECT_EQ(children.join(' '), "DeviceNew Other DeviceB");
+    EXPECT_TRUE(file.isOpcUaEnabled());
+}
+
 TEST_F(DeviceConfiguration, ReadsWhatIsThereAndSaysWhetherThatWasAll)
 {
     const auto config = [](const QByteArray& more) {

@@ -122,10 +122,13 @@ EFileResult CDeviceConfigurationFileBase::setDeviceElement(const CDeviceBaseElem
     QDomElement parent = element.isNull() ? rootElement() : element;
     if (parent.tagName() == TAG_DEVICE)
         parent = parent.parentNode().toElement();
-    while (hasChildren(parent, { TAG_DEVICE })) // readers take the first: none may stay before the new one
-        parent.removeChild(existingDomElement(TAG_DEVICE, parent));
+    const QDomElement former = existingDomElement(TAG_DEVICE, parent);
+    const QDomNode next = former.nextSibling();
+    parent.removeChild(former);
+    const bool isOneOfSeveral = hasChildren(parent, { TAG_DEVICE });
 
-    const QDomElement target = appendElement(parent, TAG_DEVICE);
+    // The operations below find the first one, so it stands there until it is complete.
+    const QDomElement target = parent.insertBefore(domDocument().createElement(TAG_DEVICE), QDomNode()).toElement();
     setChildText(target, TAG_HARDWAREID, device.hardwareIdStr());
     setChildText(target, TAG_CLASS, deviceClassToStr(device.deviceClass()));
     setChildText(target, TAG_NAME, device.name());
@@ -134,6 +137,10 @@ EFileResult CDeviceConfigurationFileBase::setDeviceElement(const CDeviceBaseElem
     writeConfig(device, domElement(TAG_CONFIG, target));
     for (const CSubDeviceElement& subDevice : device.subDevices())
         appendSubDeviceElement(subDevice, target);
+    if (isOneOfSeveral && !next.isNull())
+        parent.insertBefore(target, next);
+    else
+        parent.appendChild(target);
     return E_FILE_OK;
 }
 
@@ -287,7 +294,7 @@ EFileResult CDeviceConfigurationFileBase::subDeviceElements(CDeviceBaseElement& 
     QList<CSubDeviceElement> withoutNumber; // they wait, so that they don't take the number of a later one
     for (const QDomElement& entry : descendants(element, TAG_SUB_DEVICE)) {
         CSubDeviceElement subDevice;
-        complete &= readSubDevice(subDevice, device.configurationName(), entry);
+        complete &= readSubDevice(subDevice, device, entry);
         const u8 id = CStr::strToU8(cNoDriveId, childText(entry, TAG_DRIVE_NO), cDecimal);
         if (isFreeDriveId(device, id))
             device.insertSubDevice(subDevice, id);
@@ -303,19 +310,22 @@ EFileResult CDeviceConfigurationFileBase::subDeviceElements(CDeviceBaseElement& 
     return okIf(complete);
 }
 
-// The configuration's name comes first: it is part of the standard paths, which files without a path get.
-bool CDeviceConfigurationFileBase::readSubDevice(CSubDeviceElement& subDevice, const QString& configurationName,
+// A device has drives of one family: one that the file has in the other keeps what both share.
+bool CDeviceConfigurationFileBase::readSubDevice(CSubDeviceElement& subDevice, const CDeviceBaseElement& device,
                                                  const QDomElement& element) const
 {
     const auto readAs = [&](auto edit, auto read) {
-        edit.setConfigurationName(configurationName);
+        edit.setConfigurationName(device.configurationName()); // first: files without a path get one that has it
         const EFileResult result = (this->*read)(edit, element);
         subDevice = edit;
         return result == E_FILE_OK;
     };
-    if (element.attribute(ATTR_TYPE) == cVX2Drive)
+    if (device.deviceClass() == NDeviceConf::E_CLASS_PQ2)
         return readAs(CSubDeviceVX2ElementEdit(), &CDeviceConfigurationFileBase::vx2SubDeviceItemData);
-    return readAs(CSubDeviceVX3ElementEdit(), &CDeviceConfigurationFileBase::vx3SubDeviceItemData);
+    const auto isDropped = [&](const QString& tag) { return existingDomElement(tag, element).hasChildNodes(); };
+    const bool isWhole = element.attribute(ATTR_TYPE) != cVX2Drive
+                         || !(isDropped(TAG_VX2_PARAM) || isDropped(TAG_VX2_LOGIC) || isDropped(TAG_VX2_FIRMWARE));
+    return readAs(CSubDeviceVX3ElementEdit(), &CDeviceConfigurationFileBase::vx3SubDeviceItemData) && isWhole;
 }
 
 EFileResult CDeviceConfigurationFileBase::subDeviceBaseElement(CSubDeviceBaseElement& subDevice,

@@ -193,10 +193,16 @@ ObjectType typeOf(u16 object) // with length 0 for any other
 
 bool fits(const ObjectValue& each)
 {
-    if (each.object == eVX2_PulseOffset_P || each.object == eVX2_PulseOffset_N) // the only short ones with a sign
+    switch (each.object) {
+    case eVX2_PulseDelay: // the only short ones with a sign
+    case eVX2_PulseDelay_N:
+    case eVX2_PulseOffset_P:
+    case eVX2_PulseOffset_N:
         return each.value == static_cast<i16>(each.value);
-    const u32 mask = typeOf(each.object).mask;
-    return each.value == (mask == c32 ? static_cast<i32>(each.value) : each.value & mask);
+    default:
+        const u32 mask = typeOf(each.object).mask;
+        return each.value == (mask == c32 ? static_cast<i32>(each.value) : each.value & mask);
+    }
 }
 
 template<typename Value>

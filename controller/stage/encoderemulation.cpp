@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace NLxc40 {
 
@@ -303,7 +304,7 @@ struct MovedArea {
 
 u32 adjustAreaBorders(u16 drive, i32 adjustment)
 {
-    const tsInitPar& par = InitPar[drive];
+    tsInitPar& par = InitPar[drive];
     const MovedArea moved(par, adjustment);
     Log::trace(cDebugInformation, "\nadjustAreaBorders(). (P%c)", moved.isRoundedDown ? '<' : '0');
     Log::trace(cDebugInformation, "(N%c)", moved.isRoundedUp ? '<' : '0');
@@ -320,7 +321,21 @@ u32 adjustAreaBorders(u16 drive, i32 adjustment)
         drive, micrometres(adjustment * cPicometres), moved.pixelsP, micrometres(moved.rest.positive), moved.pixelsN,
         micrometres(-moved.rest.negative));
     setPulseOffsets(drive, moved.rest);
+    par.EncMovedOffset_N = static_cast<i16>(toOffset(par, moved.rest.negative));
+    par.EncMovedOffset_P = static_cast<i16>(toOffset(par, moved.rest.positive));
     return result;
+}
+
+// A new area isn't moved. Any other offset is the host's own, and stays.
+void takeBackMovedOffsets(u16 drive)
+{
+    const auto takeBack = [drive](EDriveObject object, i16 moved) {
+        i16 offset = 0;
+        if (moved != 0 && NVX2::getVX2Object(drive, object, offset) == 0 && offset == moved)
+            tryToWrite(drive, { { object, 0 } });
+    };
+    takeBack(eVX2_PulseOffset_N, std::exchange(InitPar[drive].EncMovedOffset_N, i16 {}));
+    takeBack(eVX2_PulseOffset_P, std::exchange(InitPar[drive].EncMovedOffset_P, i16 {}));
 }
 
 // --- The modes of the command, each behind the question whether the drive can take it ---
@@ -521,8 +536,7 @@ bool canCountPixels(u16 drive, i32 pixelSize)
                        { eVX2_OutputMode, par.EncMode },
                        { eVX2_PulseWidth, par.EncPulseWidth },
                        { eVX2_PulseDelay, par.EncPulseDelay },
-                       { eVX2_PulseDelay_N, par.EncPulseDelay_N },
-                       { eVX2_CountFrequency, par.EncCountFreq } });
+                       { eVX2_PulseDelay_N, par.EncPulseDelay_N } });
 }
 
 u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd)
@@ -538,8 +552,10 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     tryToWrite(drive, { { eVX2_OutputMode, par.EncMode },
                         { eVX2_PulseWidth, par.EncPulseWidth },
                         { eVX2_PulseDelay, par.EncPulseDelay },
-                        { eVX2_PulseDelay_N, par.EncPulseDelay_N },
-                        { eVX2_CountFrequency, par.EncCountFreq } });
+                        { eVX2_PulseDelay_N, par.EncPulseDelay_N } });
+    const Write frequency { eVX2_CountFrequency, par.EncCountFreq };
+    if (allFit({ frequency })) // or it is meant for the pulses by the clock, which write only its divider
+        tryToWrite(drive, { frequency });
     setScanningVelocity(drive, pixelSize);
     par.PixelSize = pixelSizeOrDefault(par, pixelSize);
     par.EncPixelPm = toPicometres(par, par.PixelSize);
@@ -555,6 +571,8 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     traceValue("PixelMax        :", par.PixelMax);
     steps.then(writeGrid, drive);
     tracePixels(par);
+    if (!steps.hasFailed())
+        takeBackMovedOffsets(drive);
     if (par.EncPulseShift_N != 0 || par.EncPulseShift_P != 0)
         setPulseOffsets(drive, ownShifts(par, par.EncPixelPm));
     par.EncParamApplied = 1;
@@ -577,11 +595,12 @@ u32 setUpEncoderV2(const Command& command)
     if (command.P0 != 0)
         return setUpEncoder(command);
     Log::trace(cDebugInformation, "\nI L40. SetENC_V2. get p1: %d, p2: %d, p3: %d", command.P1, command.P2, command.P3);
-    const i64 resolution = InitPar[command.drive].PIXEL_RESOLUTION;
+    const tsInitPar& par = InitPar[command.drive];
+    const i64 resolution = par.PIXEL_RESOLUTION;
     if (resolution <= 0)
         return eERR_ParameterError;
-    const i128 toEnd =
-        i128 { resolution } * command.P2 + i64 { command.P3 } * command.P1; // in the unit of a pixel size
+    const i64 pixelSize = pixelSizeOrDefault(par, command.P1);
+    const i128 toEnd = i128 { resolution } * command.P2 + command.P3 * pixelSize; // in the unit of a pixel size
     const i128 end = toEnd / resolution + (toEnd % resolution != 0);
     if (end != static_cast<i32>(end))
         return eERR_PositionOutOfLimits;

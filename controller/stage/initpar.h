@@ -45,6 +45,7 @@ struct tsInitPar : TG::tsUserParameters {
     u8 EncLegacyMode;                        // the emulation is off, and moves leave it alone
     i64 PIXEL_RESOLUTION;                    // units of a pixel size in 100 nm
     double EncPulseShift_N, EncPulseShift_P; // pm
+    i16 EncMovedOffset_N, EncMovedOffset_P;  // what moving the area has left in the drive
     i64 EncPixelPm;                          // `PixelSize` of an area, in pm
     i64 EncAreaStart, EncAreaEnd;
 

@@ -74,7 +74,7 @@ u32 setOutputMode(u16 drive, i32 mode)
 u32 setPulseDelay(const Command& command)
 {
     const i64 delay = command.P1 * cTicksInDelay;
-    if (NVX2::allFit({ { eVX2_PulseDelay, delay } }) && delay <= cLongestDelay)
+    if (delay >= 0 && delay <= cLongestDelay)
         return NVX2::setVX2Object(command.drive, eVX2_PulseDelay, static_cast<i32>(delay));
     Log::trace(cDebugErrors, "\nERR  LXC40. No valid Delay Value");
     return eERR_WrongParameterValue;
@@ -88,13 +88,13 @@ u32 setPulseMode(const Command& command)
     return eERR_WrongParameterValue;
 }
 
-// P1 pulses, the first at P2 and the last at P3.
+// P1 pulses, the first at P2 and the last at P3. A pitch above the largest divider gets that one.
 u32 setPulseData(const Command& command)
 {
     const tsInitPar& par = InitPar[command.drive];
     const i64 way = limited((i128 { command.P3 } - command.P2) * par.p_factor * wholeIncrements(par.s_factor));
     const i64 divider = command.P1 > 1 ? magnitude(way / (command.P1 - 1)) - 1 : -1;
-    if (!NVX2::allFit({ { eVX2_Divider, divider } })) {
+    if (divider < 0) {
         Log::trace(cDebugInformation, "\nI: LXC40. No valid Divider");
         return eERR_WrongParameterValue;
     }

@@ -138,7 +138,7 @@ int PQ2_getFocusControlFlags(uint16_t* flags); /* the bits eFD_BN_ of NLxc40Mail
 int PQ2_setFocusControlFlags(uint16_t flags);
 
 /* --- Encoder emulation for the scanner cards. The modes return at once. A value that the drive can't hold is its
-   error 25376: a pixel is 1 to 65,536 of its increments, a delay 0 to 682. --- */
+   error 25376: a pixel is 1 to 65,536 of its increments, a delay -341 to 341. --- */
 
 /* A pulse for each pixel of a µm between b and c mm. The drive moves in front of this area. */
 int PQ2_start_Mode0_SetEncoderParameter(uint16_t drive, double a, double b, double c);
@@ -149,7 +149,8 @@ int PQ2_start_Mode3_SetEncoderParameter(uint16_t drive, double a);   /* pulses b
 int PQ2_start_Mode4_SetEncoderParameter(uint16_t drive, uint16_t a); /* the drive's output mode */
 /* Within a pixel of a µm the pulses are shifted by b µm forwards and c µm backwards. */
 int PQ2_start_Mode5_SetEncoderParameter(uint16_t drive, double a, double b, double c);
-int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a); /* moves the area by a mm */
+/* Moves the area by a mm, until the next one is set up. After mode 1 it must be repeated. */
+int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a);
 /* Modes 0 to 4, and waits. As above, but the pixel of mode 2 is a µm, and the delay of mode 3 is b. */
 int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, double c);
 double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */

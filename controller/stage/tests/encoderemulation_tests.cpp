@@ -79,6 +79,26 @@ TEST_F(EncoderEmulation, TellsTheDriveTheDirectionOfEveryScanAndReportsAfterIt)
     expectObjects({ { 417, 1 }, { 418, 0x75 }, { 420, 48'000 } });
 }
 
+TEST_F(EncoderEmulation, TakesNegativeDelaysAndAFrequencyThatIsOnlyForPulsesByTheClock)
+{
+    InitPar[0].EncPulseDelay_N = -96;
+    InitPar[0].EncCountFreq = 100'000;
+    Machine::axis(0).objects[420] = 4711;
+    ASSERT_EQ(setUp(0, cPixel, 10 * mm, 20 * mm), 0u);
+    expectObjects({ { 403, 96 }, { 422, 0x10000 - 96 }, { 420, 4711 } });
+    ASSERT_EQ(setUp(1, 0, -3, -1), 0u);
+    expectObjects({ { 403, 0x10000 - 288 }, { 422, 0x10000 - 96 } });
+    ASSERT_EQ(setUp(3), 0u);
+    expectObjects({ { 420, 480 } });
+}
+
+TEST_F(EncoderEmulation, LaysAnAreaOfPixelsOfTheDefaultSize)
+{
+    ASSERT_EQ(host.run(0, eCMD_setEncoderEmulationParameterV2, { 0, 0, 10 * mm, 995 }), 0u);
+    EXPECT_EQ(host.in.DRV[0].result_1, 10 * mm + 9950);
+    EXPECT_EQ(Machine::axis(0).objects[414] - Machine::axis(0).objects[415], 995u);
+}
+
 TEST_F(EncoderEmulation, SplitsAShiftIntoWholePixelsAndOffsets)
 {
     ASSERT_EQ(setUp(0, 10'000'000, 10 * mm, 20 * mm), 0u);
@@ -86,6 +106,13 @@ TEST_F(EncoderEmulation, SplitsAShiftIntoWholePixelsAndOffsets)
     expectObjects({ { 415, 1002 }, { 414, 2002 }, { 545, 30 }, { 424, 1003 }, { 423, 2003 }, { 546, 70 } });
     ASSERT_EQ(setUp(6, -230), 0u);
     expectObjects({ { 415, 997 }, { 414, 1997 }, { 545, 70 }, { 424, 998 }, { 423, 1998 }, { 546, 30 } });
+    ASSERT_EQ(setUp(0, 10'000'000, 10 * mm, 20 * mm), 0u);
+    expectObjects({ { 415, 0 }, { 414, 1000 }, { 545, 0 }, { 424, 0 }, { 423, 1000 }, { 546, 0 } });
+
+    ASSERT_EQ(setUp(6, 230), 0u);
+    ASSERT_EQ(host.run(0, eCMD_writeVX2_Object, { 0, 545, 40 }), 0u);
+    ASSERT_EQ(setUp(0, 10'000'000, 10 * mm, 20 * mm), 0u);
+    expectObjects({ { 545, 40 }, { 546, 0 } }); // the host's own stays
 
     ASSERT_EQ(setUp(5, 10'000'000, 99'000'000, -5), 0u);
     expectObjects({ { 545, 100 }, { 546, 0 } });
@@ -117,16 +144,15 @@ TEST_F(EncoderEmulation, RefusesWhatTheDriveCannotHoldBeforeItWritesAnything)
     } cases[] = {
         { 0, 9'999, 0, mm },
         { 0, cWide + 10'000, 0, mm },
-        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay = 65'536; } },
-        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay_N = -96; } },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay = 32'768; } },
+        { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseDelay_N = -32'769; } },
         { 0, cPixel, 0, mm, [](Par& par) { par.EncPulseWidth = 65'536; } },
-        { 0, cPixel, 0, mm, [](Par& par) { par.EncCountFreq = 100'000; } },
         { 0, cWide, 0, mm, [](Par& par) { par.EncPulseShift_N = 4e8; } },
-        { 1, 0, 683, 0 },
-        { 1, 0, 0, -1 },
+        { 1, 0, 342, 0 },
+        { 1, 0, 0, -342 },
         { 2, 9'999, 0, 0 },
         { 2, cWide + 10'000, 0, 0 },
-        { 3, 0, 683, 0 },
+        { 3, 0, 342, 0 },
         { 3, 0, 0, 0, [](Par& par) { par.EncCountFreq = 732; } },
         { 4, 65'536, 0, 0 },
         { 5, cWide, 400'000'000, 0 },

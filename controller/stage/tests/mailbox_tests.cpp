@@ -107,11 +107,12 @@ TEST_F(Mailbox, WritesObjectsOfTheDriveOrRefusesWithoutAWrite)
         { eCMD_setPulseDelay, { 0, 170 }, 403, 8160 },
         { eCMD_setPulseDelay, { 0, 171 }, 403, cUntouched, cRefused },
         { eCMD_setPulseDelay, { 0, 1366 }, 403, cUntouched, cRefused }, // 32 in 16 bits
+        { eCMD_setPulseDelay, { 0, -1 }, 403, cUntouched, cRefused },
         { eCMD_setPulseMode, { 0, 2 }, 401, 2 },
         { eCMD_setPulseMode, { 0, -1 }, 401, cUntouched, cRefused },
         { eCMD_setPulseData, { 0, 11, 3000, 1000 }, 402, 199 },
         { eCMD_setPulseData, { 0, 2, 0, 65'536 }, 402, 4095 },
-        { eCMD_setPulseData, { 0, 2, NTypes::I32_MIN, NTypes::I32_MAX }, 402, cUntouched, cRefused },
+        { eCMD_setPulseData, { 0, 2, NTypes::I32_MIN, NTypes::I32_MAX }, 402, 4095 },
         { eCMD_setPulseData, { 0, 12, 0, 10 }, 402, cUntouched, cRefused },
         { eCMD_setPulseData, { 0, 1, 0, 1000 }, 402, cUntouched, cRefused },
         { eCMD_setPulsOutputMode, { 0, 21 }, 418, 21 },

@@ -169,7 +169,9 @@ u32 transferCompensationTable(const Command& command)
         return 0;
     }
     InitPar[command.drive].CompensationTable = psQN_Lxc40->CompensationTable;
-    return loadCompensationTable(command.drive);
+    const u32 error = loadCompensationTable(command.drive); // that has switched it off
+    const bool isInUse = hasFlag(dataOf(command.drive), TG::cDFR_CompensationEnabled);
+    return error == 0 && isInUse ? enableCompensationTable(command.drive, true) : error;
 }
 
 // --- Couplings ---

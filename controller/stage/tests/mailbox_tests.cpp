@@ -164,6 +164,15 @@ TEST_F(Mailbox, HandsACompensationTableOutAndTakesAChangedOneToTheDrive)
     const u8* values = Machine::axis(0).compensationTable + 4 + offsetof(tsCompensationTable, Values);
     EXPECT_EQ(values[0], 11);
     EXPECT_EQ(values[2], 22);
+    const std::atomic<u32>& isEnabled = Machine::axis(0).objects[412];
+    EXPECT_EQ(isEnabled, 0u) << "before the first homing";
+
+    home({ 0 });
+    const auto startInDrive = [=] { return std::vector<u8>(values - 6, values - 2); };
+    const std::vector<u8> start = startInDrive();
+    ASSERT_EQ(host.run(0, eCMD_RdWrCompensationTable, { 0, 1 }), 0u);
+    EXPECT_EQ(isEnabled, 1u);
+    EXPECT_EQ(startInDrive(), start) << "at the reference offset";
 }
 
 TEST_F(Mailbox, AcknowledgesOrCancelsWhateverItIsGiven)

@@ -109,6 +109,11 @@ void reserveOutput(u8 number)
         changeBits(&psQN_Lxc40->ReservedOutputMask, 0, 1U << number);
 }
 
+bool isOutputReserved(u8 number)
+{
+    return number < 32 && (psQN_Lxc40->ReservedOutputMask >> number & 1) != 0;
+}
+
 // --- To the host ---
 
 u16 stateOf(u16 drive)

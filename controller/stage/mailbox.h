@@ -43,6 +43,7 @@ void traceMachineStop();
 
 // From now on this output doesn't follow the host. Only outputs 0 to 31 can be kept from it.
 void reserveOutput(u8 number);
+bool isOutputReserved(u8 number);
 
 // --- To the host ---
 

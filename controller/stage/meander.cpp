@@ -300,7 +300,8 @@ private:
             result = drain();
         Log::trace(cDebugInformation, "\nwait_completion(). stopping dives ...");
         brake();
-        if (hasOption(mPlan, eEnFocus)) {
+        // The points have switched it. If it isn't reserved, it follows the host again.
+        if (hasOption(mPlan, eEnFocus) || isOutputReserved(mPlan.ME_PA.ME_IO_NO)) {
             Log::trace(cDebugInformation, "\nwait_completion(). disable focus control.");
             enableFocus(false);
         }

@@ -124,6 +124,30 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
     EXPECT_TRUE(host.isPending(mcZ));
 }
 
+TEST_F(FocusControl, StandsAfterEveryMeanderThatHasSwitchedItOn)
+{
+    constexpr u32 cEnable = 1 << 5; // the output, wired to the input
+    const auto isOn = [] { return (board_panel().outputs[0] & cEnable) != 0; };
+    home({ 0, 1 });
+    block().FOCUS_DEBUG = eFD_BN_UseEnableInput;
+    block().ME.ME_PA.ME_CTRL_FLAGS = 0;
+    block().ME.ME_PG.ME_VEL_Y = 10; // it ends within the frame of its line
+    block().ME.ME_EX = { 0, 10, 0, 15, 1, 1, 1, 0, {} };
+    host.start(mcZ, eCMD_doFocusControl);
+    for (const u32 end : std::vector<u32> { eERR_None, eERR_CommandCanceled, 26 }) {
+        host.start(0, eCMD_doMeander);
+        ASSERT_TRUE(host.waitUntil(isOn));
+        if (end == 26)
+            Machine::axis(0).raiseFault = 26;
+        EXPECT_EQ(end == eERR_CommandCanceled ? host.cancel(0) : host.result(0), end);
+
+        board_panel().inputs[0] = board_panel().outputs[0] & cEnable;
+        surfaceAt(mm);
+        EXPECT_EQ(height(), 0) << "after " << end;
+        surfaceAt(0);
+    }
+}
+
 TEST_F(FocusControl, FindsTheSurfaceWhenAnIncrementIsNoWholeNumberOfNanometres)
 {
     InitPar[mcZ].p_factor = 8;

@@ -44,31 +44,36 @@ constexpr double cFocusMsPerUnit = 2000;
 
 std::atomic<bool> isQueueInUse { false };
 
+// A job writes the pixels that it has worked out over the ME_PIXEL_COUNT of the host. Unless the host writes another
+// number, the next job begins with the host's again, or copies of a raster would differ.
+struct {
+    u32 ofHost = 0, ofJob = 0;
+} pixelCount;
+
 MeanderAxis axisOf(u16 drive)
 {
     return { InitPar[drive].p_factor, DV::DCMD_getTargetVelocity(drive), DV::DCMD_getAcceleration(drive),
              DV::DCMD_getJerk(drive), dataOf(drive).VelocityMax };
 }
 
-// What setEncoderEmulation_Mode0 takes: the stretch of Y that holds all lines, with P0 on the grid of its pixels.
+// What setEncoderEmulation_Mode0 takes: a stretch of Y with the pixels of a line, from P0 on. Rotated lines drift out of
+// it, but each crosses it whole as long as its run-up is longer than that.
 struct EncoderArea {
     double pixel, start, end;
 
     explicit EncoderArea(const tsMeander& plan)
     {
         const double size = plan.ME_TR.ME_PIXEL_SIZE, p0 = plan.ME_EX.ME_P0_Y;
-        const double drift = trans_y(plan, { widthOf(plan), 0 }) - p0; // of the last line, when they are rotated
-        const double lineEnd = trans_y(plan, { 0, plan.ME_TR.ME_PIXEL_COUNT * size });
         pixel = std::round(cHostUnitsInMillimetre * size
                            * static_cast<double>(InitPar[plan.ME_PA.ME_ID_Y].PIXEL_RESOLUTION));
-        start = std::round(cHostUnitsInMillimetre * (p0 + std::floor(std::fmin(drift, 0) / size) * size));
-        end = std::round(cHostUnitsInMillimetre * (lineEnd + std::fmax(drift, 0)));
+        start = std::round(cHostUnitsInMillimetre * p0);
+        end = std::round(cHostUnitsInMillimetre * (p0 + plan.ME_TR.ME_PIXEL_COUNT * size));
     }
 
     // Setting it up leaves Y in front of it with the pulses on: the way on to the meander's start mustn't cross it.
     bool suits(const tsMeander& plan) const
     {
-        const bool liesAhead = plan.ME_ACT.ME_DY > 0 && cHostUnitsInMillimetre * trans_y(plan, startOf(plan)) <= start;
+        const bool liesAhead = plan.ME_ACT.ME_DY > 0 && startOf(plan).y <= 0;
         return liesAhead && pixel >= 1
                && std::fmax(pixel, std::fmax(std::fabs(start), std::fabs(end))) <= NTypes::I32_MAX
                && canCountPixels(plan.ME_PA.ME_ID_Y, static_cast<i32>(pixel));
@@ -111,6 +116,9 @@ private:
 
     u32 plan()
     {
+        const u32 written = mPlan.ME_TR.ME_PIXEL_COUNT;
+        const u32 ofHost = written == pixelCount.ofJob ? pixelCount.ofHost : written;
+        mPlan.ME_TR.ME_PIXEL_COUNT = ofHost;
         if (const u32 error = planMeander(mPlan, axisOf(mX), axisOf(mY)))
             return error;
         if (hasOption(mPlan, eEnEncoderFct) && !EncoderArea(mPlan).suits(mPlan))
@@ -118,6 +126,7 @@ private:
         if (!staysWithinLimits())
             return eERR_PositionOutOfLimits;
         mRecord = mPlan;
+        pixelCount = { ofHost, mPlan.ME_TR.ME_PIXEL_COUNT };
         if (hasOption(mPlan, eEnFocus))
             reserveOutput(mPlan.ME_PA.ME_IO_NO);
         return 0;

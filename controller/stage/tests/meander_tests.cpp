@@ -30,6 +30,8 @@ struct Meander : SimulatedStage {
     double millimetres(int drive) const { return static_cast<double>(host.position(drive)) / cMillimetre; }
     int line(int y = cY) const { return host.in.DRV[y].result_2 & 0xFFFF; }
 
+    static u32 pixels() { return Machine::axis(cY).objects[414] - Machine::axis(cY).objects[415]; }
+
     void expectAt(double x, double y)
     {
         EXPECT_TRUE(host.waitFor(cX, eFLG_S_Arc, 1));
@@ -102,14 +104,35 @@ TEST_F(Meander, SetsTheEncoderUpAndStillBeginsAtItsStart)
     expectAt(-8, 40 - 21.02 + 100 + 2 * 21.01875);
 }
 
-TEST_F(Meander, LaysItsPixelsOverAllLinesWhenTheyAreRotated)
+TEST_F(Meander, GivesALineItsPixelsHoweverItIsTurned)
 {
     home({ cX, cY });
     record().ME_PA.ME_CTRL_FLAGS = eEnEncoderFct | eRotate;
     record().ME_EX = { 0, 40, 6, 48, 5, 5, 2, 0, {} }; // the second line begins 3 mm lower
-    ASSERT_EQ(host.run(cY, eCMD_doMeander), 0u);
-    EXPECT_NEAR(InitPar[cY].EncAreaStart >> 32, 37 * cMillimetre - 50, 50);
-    EXPECT_EQ(InitPar[cY].EncAreaEnd >> 32, 48 * cMillimetre);
+    for (const double velocity : { 100, 5 }) {         // and so does the run-up of the first, or not
+        record().ME_PG.ME_VEL_Y = velocity;
+        ASSERT_EQ(host.run(cY, eCMD_doMeander), 0u);
+        EXPECT_EQ(InitPar[cY].EncAreaStart >> 32, 40 * cMillimetre);
+        EXPECT_EQ(pixels(), 1000u);
+    }
+}
+
+TEST_F(Meander, GivesEveryCopyOfARasterTheSamePixels)
+{
+    home({ cX, cY });
+    record().ME_PA.ME_CTRL_FLAGS = eEnEncoderFct;
+    const auto run = [&](double length, u32 inDrive, u32 shown) {
+        record().ME_EX = { 0, 40, 0, 40 + length, 1, 1, 1, 0, {} };
+        ASSERT_EQ(host.run(cY, eCMD_doMeander), 0u);
+        EXPECT_EQ(pixels(), inDrive);
+        EXPECT_EQ(record().ME_ACT.ME_N_PIXEL_EXPOSURE + 0, shown);
+    };
+    for (int copy = 0; copy < 3; ++copy)
+        run(5.267, 527, 527);
+    run(3.004, 300, 300);
+    record().ME_TR.ME_PIXEL_COUNT = 500; // the host's
+    for (int copy = 0; copy < 3; ++copy)
+        run(5.267, 526, 500);
 }
 
 TEST_F(Meander, EnablesTheFocusAtP0AndOverTheArea)

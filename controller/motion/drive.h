@@ -94,6 +94,7 @@ u32 DCMD_waitSpeedZero(int drive);                      // set point and axis; a
 // A drive that is busy with another move is stopped at its actual position, without a ramp: eERR_ChangeOnTheFly.
 
 u32 DCMD_startPositioning(int drive, i64 target, i64 velocity);           // returns when the move has begun
+u32 DCMD_startPositioningAt(int drive, i64 target, i64 velocity);         // for a job: beyond that limit too
 u32 DCMD_startPositioningRelative(int drive, i64 distance, i64 velocity); // from the last destination
 u32 DCMD_goPosition(int drive, i64 target, i64 velocity);                 // returns as DCMD_waitInPosition does
 u32 DCMD_goPositionRelative(int drive, i64 distance, i64 velocity);

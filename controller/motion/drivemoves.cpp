@@ -86,6 +86,13 @@ u32 launchPositioning(tsDriveData& data, i64 target, i64 velocity)
 
 u32 DCMD_startPositioning(int drive, i64 target, i64 velocity)
 {
+    return withDrive(drive, [&](const tsDriveData& data) {
+        return DCMD_startPositioningAt(drive, target, limitedSpeed(data, velocity != 0 ? velocity : data.pg_v_spt));
+    });
+}
+
+u32 DCMD_startPositioningAt(int drive, i64 target, i64 velocity)
+{
     return withDrive(drive, [&](tsDriveData& data) {
         if (const u32 error = checkStart(drive))
             return error;
@@ -93,7 +100,7 @@ u32 DCMD_startPositioning(int drive, i64 target, i64 velocity)
             return error;
         if (data.sg_function != SG_STATE_Hold)
             return refuseAsBusy(drive);
-        return launchPositioning(data, target, limitedSpeed(data, velocity != 0 ? velocity : data.pg_v_spt));
+        return launchPositioning(data, target, velocity);
     });
 }
 

@@ -148,7 +148,7 @@ private:
         if (result == 0)
             result = go(bridge());
         if (result == 0)
-            result = DV::DCMD_startPositioning(mY, aim(mY, mPlan.JC_PAR.JC_S_END_Y), mPlan.JC_ACT.JC_V_Y);
+            result = DV::DCMD_startPositioningAt(mY, aim(mY, mPlan.JC_PAR.JC_S_END_Y), mPlan.JC_ACT.JC_V_Y);
         if (result == 0)
             result = followTable();
         countCuts(0);
@@ -269,7 +269,7 @@ private:
         Log::trace(cDebugInformation, "\n--- startZ%s(). S: %d", height.name, height.z);
         const i64 velocity = mPlan.JC_ACT.JC_V_Z;
         const u32 error = mHasA ? startVector(mZ, mA, aim(mZ, height.z), aim(mA, height.a), velocity)
-                                : DV::DCMD_startPositioning(mZ, aim(mZ, height.z), velocity);
+                                : DV::DCMD_startPositioningAt(mZ, aim(mZ, height.z), velocity);
         if (error != 0)
             Log::trace(cDebugErrors, "\n--- startZ%s(). fault: %d", height.name, error);
         return error;

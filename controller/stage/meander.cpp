@@ -53,7 +53,7 @@ struct {
 MeanderAxis axisOf(u16 drive)
 {
     return { InitPar[drive].p_factor, DV::DCMD_getTargetVelocity(drive), DV::DCMD_getAcceleration(drive),
-             DV::DCMD_getJerk(drive), dataOf(drive).VelocityMax };
+             DV::DCMD_getJerk(drive) };
 }
 
 // What setEncoderEmulation_Mode0 takes: a stretch of Y with the pixels of a line, from P0 on. Rotated lines drift out of

@@ -125,24 +125,6 @@ void placeArea(tsMeander& meander)
     Log::trace(cDebugInformation, "\nscale-y(init): %lf", transform.ME_ScaleY);
 }
 
-// Sheared or rotated, a line and a step each move both drives, and in a turn they come together. Neither gets less than
-// half of a drive's speed for the sake of the other; beyond that, the line has what the step leaves.
-void limitToDrives(tsMeander& meander, const MeanderAxis& axisX, const MeanderAxis& axisY)
-{
-    tsLimits& limits = meander.ME_PG;
-    const auto fit = [&](double (*trans)(const tsMeander&, tsPoint), double highest) {
-        const double ofStep = std::fabs(trans(meander, { limits.ME_VEL_X, 0 }) - trans(meander, {}));
-        const double ofLine = std::fabs(trans(meander, { 0, limits.ME_VEL_Y }) - trans(meander, {}));
-        const double forLine = std::fmin(ofLine, std::fmax(highest / 2, highest - ofStep));
-        if (ofLine > forLine)
-            limits.ME_VEL_Y *= forLine / ofLine;
-        if (ofStep > 0 && ofStep + forLine > highest)
-            limits.ME_VEL_X *= (highest - forLine) / ofStep;
-    };
-    fit(trans_x, static_cast<double>(axisX.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_X);
-    fit(trans_y, static_cast<double>(axisY.velocityMax) / meander.ME_OUT.ME_mm_s_to_sg_Y);
-}
-
 // A length that is meant to be whole pixels may be a last bit short of them.
 u32 pixelsIn(double length, double pixel)
 {
@@ -167,7 +149,6 @@ void setMeanderParameter(tsMeander& meander, const MeanderAxis& x, const Meander
     meander.ME_ACT.ME_ACT_FLAGS = static_cast<u8>(meander.ME_PA.ME_CTRL_FLAGS);
     getPG_Params(meander, x, y);
     placeArea(meander);
-    limitToDrives(meander, x, y);
     countPixels(meander);
     meander.ME_OUT.ME_DT = 0;
     Log::trace(cDebugInformation, "\nDS-new. %10.6lf", meander.ME_ACT.ME_DS);

@@ -17,7 +17,6 @@ constexpr double cPointsPerSecond = cCyclesPerSecond;
 struct MeanderAxis {
     i64 p_factor;                     // increments in 100 nm
     i64 velocity, acceleration, jerk; // its own, in its units: for the limits that the host has left at 0
-    i64 velocityMax = NTypes::I64_MAX;
 };
 
 // Fills the limits, the profiles, the transform and the working values. With eERR_ParameterError the record describes no

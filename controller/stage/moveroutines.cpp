@@ -133,7 +133,7 @@ u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task)
     Log::trace(cDebugInformation, "\nPQ2_doPositioning(%d). S: %lld\n", drive, wholeIncrements(target));
     if (hasLostADrive(task))
         return eERR_CommandCanceled;
-    const u32 error = DCMD_startPositioning(drive, target, velocity);
+    const u32 error = DCMD_startPositioningAt(drive, target, velocity);
     return error != 0 ? error : waitForArrival({ { drive, target } }, task);
 }
 

@@ -132,6 +132,31 @@ TEST_F(JumpCut, CutsOnTheFlyInBothDirectionsWithAllFourDrives)
     }
 }
 
+TEST_F(JumpCut, RunsAtTheSpeedsThatTheHostHasWritten)
+{
+    home({ cY, cZ });
+    for (const u16 mode : { u16 { 0 }, eJC_BN_CTRL_Continous }) {
+        layOut(record(), mode);
+        record().JC_PG.JC_VEL_Y = record().JC_PG.JC_VEL_Z0 = 150;
+        record().JC_PAR.JC_NO_CUTS = 1;
+        record().JC_BUFFER[0] = { 1 * cMillimetre, 99 * cMillimetre };
+        record().JC_PAR.JC_S_UP_Z0 = 100 * cMillimetre;
+        i32 last[] = { Machine::axis(cY).position, Machine::axis(cZ).position };
+        i32 fastest[] = { 0, 0 }; // increments in a cycle
+        host.start(cY, eCMD_doJumpCut);
+        host.waitUntil([&] {
+            for (const int drive : { cY, cZ }) {
+                const i32 position = Machine::axis(drive).position;
+                fastest[drive] = std::max(fastest[drive], std::abs(position - std::exchange(last[drive], position)));
+            }
+            return !host.isPending(cY);
+        });
+        EXPECT_EQ(host.result(cY), 0u);
+        EXPECT_NEAR(fastest[cY], 750, 1);
+        EXPECT_NEAR(fastest[cZ], 750, 1);
+    }
+}
+
 TEST_F(JumpCut, CanBeCancelledWhileItHomesAnotherDrive)
 {
     ASSERT_EQ(host.run(cZ, eCMD_cancelCommand), 0u); // the host goes on sending that code, and it doesn't count

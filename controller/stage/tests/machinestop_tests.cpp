@@ -145,6 +145,7 @@ TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
     InitPar[1].FaultReactionCode = eFR_GoToParkPosition; // Z of the jump cut, X of the meander
     host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
     block().ME.ME_EX.ME_P0_X = block().ME.ME_EX.ME_P1_X = 5;
+    block().ME.ME_PG.ME_VEL_Y = 100;
     const std::pair<u8, u16> jobs[] = { { eCMD_doJumpCut, 0 },
                                         { eCMD_doJumpCut, NJumpCut::eJC_BN_CTRL_Continous },
                                         { eCMD_doMeander, 0 } };

@@ -18,8 +18,6 @@ constexpr int cY = 0, cX = 1;
 struct Meander : SimulatedStage {
     void SetUp() override
     {
-        for (const char* group : { "DRIVE0/LIMITS", "DRIVE1/LIMITS" })
-            setStageParameter(group, "V_MAX", 0.25); // the meander's default is 200 mm/s
         start();
         record().ME_PA.ME_CTRL_FLAGS = 0;
     }
@@ -220,16 +218,17 @@ TEST_F(Meander, MovesNoDriveThatIsNotHomedOrIsOnItsOwnWay)
     }
 }
 
-TEST_F(Meander, KeepsToTheHighestSpeedOfItsDrives)
+TEST_F(Meander, RunsAtTheSpeedThatTheHostHasWritten)
 {
     home({ cX, cY });
-    Machine::drive(cY).VelocityMax = 50 * cOneMillimetrePerSecond;
-    for (const double shear : { 0.0, 0.1 }) {
-        record().ME_PG.ME_VEL_X = 1000; // a step that is too fast doesn't slow the lines
-        record().ME_EX.ME_P1_X = record().ME_EX.ME_P0_X + shear;
+    for (const double shear : { 50, 0 }) { // a tilted product, and one after it
+        record().ME_EX.ME_P0_X = 50;
+        record().ME_EX.ME_P1_X = 50 + shear;
         int cyclesOnALine = 0;
         ASSERT_EQ(watch([&] { cyclesOnALine += line() == 1 && millimetres(cY) > 40 && millimetres(cY) < 140; }), 0u);
-        EXPECT_NEAR(cyclesOnALine, 2 * Machine::cSecond, 2);
+        EXPECT_NEAR(cyclesOnALine, Machine::cSecond / 2, 2);
+        EXPECT_EQ(record().ME_PG.ME_VEL_X + 0, 200);
+        EXPECT_EQ(record().ME_PG.ME_VEL_Y + 0, 200);
     }
 }
 

@@ -68,6 +68,7 @@ struct RandomHost : testing::TestWithParam<int> {
         return { drive, speed, [=] { return host.isAt(drive, target); } };
     }
     Way anyWay(int drive) const { return { drive, axes[drive].maxSpeed }; }
+    double speedInJob(int drive, double written) const { return std::max(written, axes[drive].maxSpeed); }
     std::optional<int> slaveOf(int master) const
     {
         for (int drive = 0; drive < cDrives; ++drive)
@@ -252,7 +253,8 @@ struct RandomHost : testing::TestWithParam<int> {
             return [=] { return !axes[drive].zero || host.truePosition(drive) - *axes[drive].zero > place; };
         };
         return jobOf(eCMD_doMeander,
-                     { { y, axes[y].maxSpeed, isPast(y, 25 * mm) }, { x, axes[x].maxSpeed, isPast(x, 39'000) } });
+                     { { y, speedInJob(y, 400), isPast(y, 25 * mm) },
+                       { x, speedInJob(x, 400 + 160), isPast(x, 39'000) } }); // a step, and its share of a tilted line
     }
 
     Order jumpCut(int y)
@@ -264,8 +266,9 @@ struct RandomHost : testing::TestWithParam<int> {
             pick(2) * eJC_BN_CTRL_Continous | (pick(3) == 0) * eJC_BN_CTRL_Enable_A | pick(2) * eJC_BN_CTRL_AutoEnable);
         job.JC_PAR.JC_NO_CUTS = 1;
         job.JC_PAR.JC_S_END_Y = 30 * mm;
-        std::vector<Way> ways { wayTo(y, (options & eJC_BN_CTRL_Continous) != 0 ? 30 * mm : 20 * mm, axes[y].maxSpeed),
-                                wayTo(z, job.JC_PAR.JC_S_UP_Z0, axes[z].maxSpeed) };
+        const i32 end = (options & eJC_BN_CTRL_Continous) != 0 ? 30 * mm : 20 * mm;
+        std::vector<Way> ways { wayTo(y, end, speedInJob(y, 250)),
+                                wayTo(z, job.JC_PAR.JC_S_UP_Z0, speedInJob(z, 250)) };
         if ((options & eJC_BN_CTRL_Enable_A) != 0)
             ways.push_back(wayTo(a, job.JC_PAR.JC_S_UP_Z1, axes[a].maxSpeed));
         return jobOf(eCMD_doJumpCut, ways);

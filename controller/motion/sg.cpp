@@ -49,11 +49,21 @@ void switchOff(u16 drive)
         NDriveStateMachine::doDisableVoltage(drive);
 }
 
+// A drive that holds on its limit may stand a fraction of an increment beyond it. One that stands further out can go back.
+bool isLeavingItsLimits(const tsDriveData& drive)
+{
+    const i128 position = drive.s_act_0;
+    if (drive.LowerPositionLimit == drive.UpperPositionLimit)
+        return false;
+    return (drive.sg_v_out < 0 && position < i128 { drive.LowerPositionLimit } - cIncrement)
+           || (drive.sg_v_out > 0 && position > i128 { drive.UpperPositionLimit } + cIncrement);
+}
+
 // A limit switch stops only who runs into it.
 u32 faultOf(const tsDriveData& drive)
 {
-    const u64 flags = getFlags(drive, cDFR_GantryOutOfWindow | cDFR_LimitSwitchN | cDFR_LimitSwitchP
-                                          | cDFR_EmergencyStop | cDFR_PositionOutLimits);
+    const u64 flags =
+        getFlags(drive, cDFR_GantryOutOfWindow | cDFR_LimitSwitchN | cDFR_LimitSwitchP | cDFR_EmergencyStop);
     if ((flags & cDFR_GantryOutOfWindow) != 0)
         return eERR_GantryOutOfWindow;
     if ((flags & cDFR_LimitSwitchN) != 0 && drive.sg_v_out < 0)
@@ -62,7 +72,7 @@ u32 faultOf(const tsDriveData& drive)
         return eERR_LimitSwitchP;
     if ((flags & cDFR_EmergencyStop) != 0)
         return eERR_EmergencyStop;
-    return (flags & cDFR_PositionOutLimits) != 0 ? eERR_PositionOutOfLimits : eERR_None;
+    return isLeavingItsLimits(drive) ? eERR_PositionOutOfLimits : eERR_None;
 }
 
 // Only for a stop command that may follow: the fault itself stops without a ramp.

@@ -7,9 +7,11 @@
 #include "commands.h"
 #include "cyclic.h"
 #include "drive.h"
+#include "drivechecks.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "mathematics.h"
 #include "moduletasks.h"
 #include "realtime.h"
 #include "stagecycle.h"
@@ -48,6 +50,9 @@ void setParameter(u16 drive)
     DV::DCMD_setVelocityLimits(drive, -par.ip_v_max, par.ip_v_max);
     DV::DCMD_setTargetVelocity(drive, par.ip_v_spt); // brings it within them
     init.pg_v_spt = data.pg_v_spt;                   // which is what every homing leaves behind
+    init.pg_a_spt = data.pg_a_spt = smaller(par.ip_a_spt, par.ip_a_max);
+    init.pg_j_spt = data.pg_j_spt = smaller(par.ip_j_spt, par.ip_a_max); // the jerk has no limit of its own
+    init.cal_Velocity = data.cal_Velocity = DV::limitedSpeed(data, par.cal_Velocity);
     DV::DCMD_setLatchInputNo(drive, par.cal_InputNo, par.cal_InputPolarity != 0);
     data.ParkPosition = par.ip_s_park;
     data.MotorTypeFlag = init.MotorType != 1;

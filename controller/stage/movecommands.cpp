@@ -4,6 +4,7 @@
 
 #include "commandline.h"
 #include "drive.h"
+#include "drivechecks.h"
 #include "driveroutines.h"
 #include "encoderemulation.h"
 #include "errorcodes.h"
@@ -32,10 +33,19 @@ const tsPDO_SPT_HDR& scales()
     return psQN_Lxc40->PDO_SPT.HDR;
 }
 
+// A scale takes no value beyond the limit that it keeps to by itself.
+i64 scaledRamp(const SavedProfile& profile, i64 value, u8 scale)
+{
+    const i64 limit = dataOf(profile.drive).AccelerationMax; // also that of the jerk
+    return value <= limit ? smaller(scaled(value, scale), limit) : scaled(value, scale);
+}
+
 u32 scaleRamps(const SavedProfile& profile)
 {
-    const bool isAccepted = DCMD_setAcceleration(profile.drive, scaled(profile.acceleration, scales().a_scale)) == 0
-                            && DCMD_setJerk(profile.drive, scaled(profile.jerk, scales().j_scale)) == 0;
+    const i64 acceleration = scaledRamp(profile, profile.acceleration, scales().a_scale);
+    const i64 jerk = scaledRamp(profile, profile.jerk, scales().j_scale);
+    const bool isAccepted =
+        DCMD_setAcceleration(profile.drive, acceleration) == 0 && DCMD_setJerk(profile.drive, jerk) == 0;
     return isAccepted ? eERR_None : eERR_False;
 }
 
@@ -53,6 +63,14 @@ i64 scanningVelocity(const SavedProfile& profile, i32 asked)
         return scaledVelocity(profile, asked);
     Log::trace(cDebugDetails, "\nI: LXC40. eCMD_goPosition. using v_max");
     return scaled(limited(i128 { scanning } * InitPar[profile.drive].v_factor), scales().v_scale);
+}
+
+// For a drive that moves alone: no scale takes it beyond its limit, nor does the scanner. What the host asks for may be
+// too fast by itself, and is refused then.
+i64 withinLimit(const SavedProfile& profile, i32 asked, i64 velocity)
+{
+    const bool isAllowed = asked <= 0 || DCMD_isValidVelocity(profile.drive, toVelocity(profile.drive, asked)) == 0;
+    return isAllowed ? limitedSpeed(dataOf(profile.drive), velocity) : velocity;
 }
 
 u32 setTarget(u16 drive, i32 position)
@@ -158,7 +176,7 @@ u32 position(const Command& command)
     clearEncoderRemainder(drive, "Positioning. Clear Encoder-A.");
 
     const SavedProfile profile(drive);
-    const i64 velocity = scanningVelocity(profile, command.P2);
+    const i64 velocity = withinLimit(profile, command.P2, scanningVelocity(profile, command.P2));
     Steps steps;
     steps.then([&] { return scaleRamps(profile); }).then(DCMD_setTargetVelocity, drive, velocity);
     steps.then(setTarget, drive, command.P1).then(DCMD_clearError, drive).then(DCMD_isReadyToGo, drive);
@@ -270,7 +288,6 @@ u32 moveAtVelocity(u16 drive, i64 velocity)
     Log::trace(cDebugDetails, "\nI: LXC40. Move, Drive: %x, Vel: %llx", drive, velocity);
     clearState(drive, eFLG_Zero | eFLG_S_Arc | eFLG_V_Arc);
     const LimitsOfUnhomedDrive limits(dataOf(drive));
-    RT_waitNextNRTCycle(); // until then the drive's flags may say that it is beyond them
     return Steps().then(DCMD_doMove, drive, velocity).then(watchVelocityMove, drive).result();
 }
 
@@ -330,7 +347,7 @@ u32 followHostJL(const SavedProfile& profile)
         const Command asked = readCommand(drive); // first: the parameters of another code aren't a target
         if (const u32 end = reportedJL(checkConditionsJL(drive), "fault. check conditions"))
             return end;
-        const std::pair next(asked.P1, scaledVelocity(profile, asked.P2));
+        const std::pair next(asked.P1, withinLimit(profile, asked.P2, scaledVelocity(profile, asked.P2)));
         if (next == last || asked.code != eCMD_goPositionJL)
             continue;
         if (const u32 error = steerJL(drive, next.first, next.second)) {

@@ -102,11 +102,13 @@ TEST_F(Preemption, AMoveDoesNotUndoTheHoldThatEndsIt)
 
 TEST_F(Preemption, AMoveThatTheGuardStopsAtOnceLeavesTheDriveHolding)
 {
-    DCMD_setLowerPositionLimit(0, inc(1000));
-    DCMD_setUpperPositionLimit(0, inc(900'000));
+    drives[0].gantry_SlaveAxis = 1;
+    setFlag(drives[0], cDFR_GantryMaster);
+    DCMD_setTargetPosition(1, inc(100'000));
+    run(2);
     EXPECT_EQ(preempted([] { return DCMD_startPositioningJL(0, 50, 100); }), 0u);
     run(2);
-    EXPECT_EQ(+drives[0].DriveError, eERR_PositionOutOfLimits);
+    EXPECT_EQ(+drives[0].DriveError, eERR_GantryOutOfWindow);
     EXPECT_EQ(+drives[0].sg_function, SG_STATE_Hold);
 }
 

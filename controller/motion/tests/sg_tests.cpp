@@ -121,11 +121,46 @@ TEST_F(Motion, TheGuardHoldsADriveThatRunsIntoDanger)
         EXPECT_EQ(DCMD_waitInPosition(0), c.error);
         EXPECT_EQ(x.sg_s_out, c.error != 0 ? reached : inc(c.target));
     }
+}
+
+TEST_F(Motion, APositionLimitStopsOnlyADriveThatLeavesIt)
+{
+    const std::function<u32()> waysIn[] = {
+        [] { return DCMD_startPositioning(0, inc(500), 0); },
+        [] { return DCMD_startPositioningJL(0, 0.05, 0); },
+        [] { return DCMD_doVector(0, 1, inc(500), inc(300), 0); },
+    };
+    const struct {
+        double place;
+        bool isStopped; // on the way out
+    } cases[] = { { 1000.5, false }, { 1001.5, true }, { 5e6, true }, { -0.5, false }, { -1.5, true }, { -5e6, true } };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.place);
+        reset();
+        x.UpperPositionLimit = inc(1000);
+        DCMD_setTargetPosition(0, inc(c.place));
+        run(1);
+        ASSERT_EQ(DCMD_doMove(0, inc(c.place > 0 ? 0.1 : -0.1)), 0u);
+        run(3);
+        EXPECT_EQ(+x.DriveError, c.isStopped ? eERR_PositionOutOfLimits : 0u);
+        EXPECT_NEAR(increments(x.sg_s_out), c.place, 0.2);
+
+        for (const auto& goIn : waysIn) {
+            reset();
+            x.UpperPositionLimit = inc(1000);
+            DCMD_setTargetPosition(0, inc(c.place));
+            run(1);
+            ASSERT_EQ(goIn(), 0u);
+            EXPECT_EQ(DCMD_waitInPosition(0), 0u) << &goIn - waysIn;
+            EXPECT_NEAR(increments(x.sg_s_out), 500, 1e-3);
+        }
+    }
     reset();
     x.UpperPositionLimit = inc(1000);
     ASSERT_EQ(DCMD_doMove(0, inc(10)), 0u);
     run(1);
     EXPECT_EQ(DCMD_waitStopped(0), eERR_PositionOutOfLimits);
+    EXPECT_NEAR(increments(x.sg_s_out), 1000, 30);
 }
 
 TEST_F(Motion, TheTestModeGoesToAndFroUnlessItsProfileIsUseless)

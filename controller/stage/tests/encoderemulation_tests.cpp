@@ -1,5 +1,6 @@
 // What the encoder emulation leaves in the objects of the drive.
 #include "SimulatedStage.h"
+#include "drive.h"
 
 #include <map>
 
@@ -97,6 +98,16 @@ TEST_F(EncoderEmulation, LaysAnAreaOfPixelsOfTheDefaultSize)
     ASSERT_EQ(host.run(0, eCMD_setEncoderEmulationParameterV2, { 0, 0, 10 * mm, 995 }), 0u);
     EXPECT_EQ(host.in.DRV[0].result_1, 10 * mm + 9950);
     EXPECT_EQ(Machine::axis(0).objects[414] - Machine::axis(0).objects[415], 995u);
+}
+
+TEST_F(EncoderEmulation, ScansNoFasterThanTheDriveMayGo)
+{
+    ASSERT_EQ(setUp(0, cPixel, 10 * mm, 20 * mm), 0u);
+    DV::DCMD_setVelocityLimits(0, -100 * cIncrement, 100 * cIncrement);
+    host.start(0, eCMD_goPosition, { 0, 21 * mm, -1 });
+    ASSERT_TRUE(host.waitFor(0, eFLG_V_Arc));
+    EXPECT_NEAR(static_cast<double>(Machine::drive(0).sg_v_out >> 32), 100, 1);
+    EXPECT_EQ(host.result(0), 0u);
 }
 
 TEST_F(EncoderEmulation, SplitsAShiftIntoWholePixelsAndOffsets)

@@ -133,14 +133,65 @@ TEST_F(StageMoves, ScalesAMoveAndGivesTheProfileBackHoweverItEnds)
     EXPECT_EQ(profileOf(0), own);
 
     for (const u8 code : { eCMD_goPosition, eCMD_doVector, eCMD_goPositionJL }) {
-        host.out.HDR.a_scale = 255; // beyond the limit
-        EXPECT_EQ(host.run(0, code, { 1, 10 * mm }), eERR_False) << +code;
-        host.out.HDR.a_scale = 50;
         EXPECT_EQ(host.run(0, code, { 1, 900 * mm }), eERR_PositionOutOfLimits) << +code;
         EXPECT_EQ(host.run(2, code, { 1, 10 * mm }), eERR_NotOperationEnabled) << +code;
         EXPECT_EQ(profileOf(0), own) << +code;
         EXPECT_EQ(profileOf(2), profileOf(3)) << +code;
     }
+}
+
+TEST_F(StageMoves, KeepsToTheLimitsOfADriveWhatItsProfileOrAScaleAsksFor)
+{
+    setStageParameter("DRIVE0/LIMITS", "V_MAX", 0.02); // below the defaults of the profile and of homing
+    setStageParameter("DRIVE0/LIMITS", "A_MAX", 0.8);
+    setStageParameter("DRIVE0/DEFAULTS", "J_SPT", 4.0);
+    start();
+    for (const u8 scale : { 100, 120, 255 }) {
+        SCOPED_TRACE(+scale);
+        host.out.HDR.v_scale = host.out.HDR.a_scale = host.out.HDR.j_scale = scale;
+        home({ 0, 1 }); // which restores the profile
+        const Profile own = profileOf(0);
+        i32 target = 0;
+        for (const i32 velocity : { 0, 20 * mm }) {
+            host.start(0, eCMD_goPosition, { 0, target += 10 * mm, velocity });
+            EXPECT_NEAR(topVelocity(0), 20, 0.2);
+            EXPECT_EQ(host.error(0), 0u);
+            host.start(0, eCMD_goPositionJL, { 0, target += 10 * mm, velocity });
+            EXPECT_TRUE(host.waitFor(0, eFLG_S_Arc));
+            EXPECT_EQ(host.cancel(0), 0u);
+        }
+        EXPECT_EQ(host.run(0, eCMD_doVector, { 1, target += 20 * mm, 70 * mm }), 0u);
+        EXPECT_EQ(restingPosition(0), target);
+        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 0, 21 * mm }), eERR_VelocityOutOfLimits);
+        EXPECT_EQ(profileOf(0), own);
+    }
+    host.out.HDR.v_scale = 50;
+    EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 0, 40 * mm }), 0u);
+}
+
+TEST_F(StageMoves, GoesBackFromBeyondItsLimitsAndNoFurtherOut)
+{
+    setStageParameter("DRIVE0/LIMITS", "S_LIMIT_N", 2.0); // the reference lies outside
+    setStageParameter("DRIVE0/LIMITS", "S_LIMIT_P", 30.0);
+    setStageParameter("DRIVE0/DEFAULTS", "S_PARK", 5.0);
+    start();
+    home({ 0, 1 });
+    EXPECT_EQ(Machine::axis(0).position, 45 * mm);
+
+    const std::pair<u8, StageHost::Parameters> waysBack[] = { { eCMD_goPosition, { 0, 10 * mm } },
+                                                              { eCMD_doVector, { 1, 10 * mm, 10 * mm } },
+                                                              { eCMD_doVector, { 1, 10 * mm, 10 * mm } } }; // alone
+    for (const i32 velocity : { 50 * mm, -50 * mm })
+        for (const auto& [code, parameters] : waysBack) {
+            EXPECT_EQ(host.run(0, eCMD_goVelocity, { 0, velocity }), eERR_PositionOutOfLimits);
+            const i32 place = restingPosition(0);
+            EXPECT_NEAR(place, velocity > 0 ? 30 * mm : 2 * mm, mm);
+            EXPECT_EQ(host.run(0, eCMD_goVelocity, { 0, velocity }), eERR_PositionOutOfLimits);
+            EXPECT_NEAR(restingPosition(0), place, 2);
+            EXPECT_EQ(host.run(0, code, parameters), 0u);
+            EXPECT_EQ(restingPosition(0), 10 * mm);
+            EXPECT_EQ(Machine::axis(0).position, 50 * mm);
+        }
 }
 
 TEST_F(StageMoves, CancelsEveryKindOfMoveAndGoesOnFromThere)

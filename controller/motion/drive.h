@@ -125,16 +125,17 @@ u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, 
 u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity);
 u32 DCMD_doArc(int, int, i64, i64, i64); // does nothing
 
-// --- Couplings ---
+// --- Couplings. A follower whose set point would jump stays where it is, and its coupling ends with an error. ---
 
 // Mode 0 ends it. Else `drive` goes `slavePeriod` whole increments for every `masterPeriod` of the master's set point.
-// It ends with eERR_VelocityOutOfLimits when that would take the drive beyond its velocity limits.
+// The drive follows at any speed, also beyond its limits. A jump gives eERR_VelocityOutOfLimits.
 // In both modes a drive or a master that isn't holding is stopped first, as by DCMD_isReadyToGo.
 u32 DCMD_setGearMode(int mode, int drive, u32 objectId, u32 master, u32 objectIndex, i64 masterPeriod, i64 slavePeriod,
                      double offset);
 
 enum EGantryMode : int { eGantry_SwitchOff = 0, eGantry_Couple = 1, eGantry_Release = 2 };
-u32 DCMD_setGantryMode(int mode, int master, int slave); // couples only drives that hold the same set point
+// Couples only drives that hold the same set point. A jump gives eERR_GantryOutOfWindow, and switches the slave off.
+u32 DCMD_setGantryMode(int mode, int master, int slave);
 
 // --- Planning ---
 

@@ -1,8 +1,12 @@
 // The states in which a drive follows the set point of another: gear and gantry. The pass takes the drives in order, so
 // one with a lower number than its master is a cycle behind.
+//
+// The set point of a master may step: to where its axis is when it is stopped dead or switched on. A follower passes on
+// what its own drive can follow. Else it holds where it is, and the coupling has ended.
 #include "sgstates.h"
 
 #include "drivechecks.h"
+#include "errorcodes.h"
 #include "mathematics.h"
 
 namespace SG {
@@ -31,11 +35,17 @@ i64 wrapIntoPeriod(tsDriveData& drive, i64 way)
     return way - periods * period;
 }
 
-// A master at its own limit may be a rounding above it, and a follower with the same limit has to keep up.
-bool isTooFast(const tsDriveData& drive, i64 velocity)
+// As the drive itself decides. A step may be somewhat longer than the one before it, or lead back to where the axis is.
+bool isJump(const tsDriveData& drive, i64 position)
 {
-    const i64 speed = magnitude(velocity);
-    return DV::limitedSpeed(drive, speed) < speed - speed / 128;
+    constexpr i64 cLargestGain = 500 * cIncrement; // 200 m/s²
+    constexpr i64 cCyclesBehind = 5;               // the axis, as the controller sees it
+    if (!hasFlag(drive, cDFR_OM_0))
+        return false; // the drive doesn't follow its set points
+    const i64 before = drive.s_spt_history[(drive.s_spt_history_index + cHistoryLength - 1) % cHistoryLength];
+    const i64 lastStep = drive.sg_s_out - before, step = position - drive.sg_s_out;
+    const bool isBackwards = i128 { step } * lastStep < 0;
+    return magnitude(step) > (isBackwards ? cCyclesBehind : 1) * magnitude(lastStep) + cLargestGain;
 }
 
 } // namespace
@@ -54,10 +64,10 @@ void DoGear()
     const tsDriveData* master = DV::findDrive(drive.ipm_MasterAxis);
     if (master == nullptr)
         return standStill(drive);
-    if (isTooFast(drive, geared(drive, master->sg_v_out)))
-        return stopWithFault(eERR_VelocityOutOfLimits);
     const i64 way = geared(drive, wrapIntoPeriod(drive, master->sg_s_out - drive.ipm_s_MasterStart));
     drive.test_1 = way;
+    if (isJump(drive, drive.ipm_s_Start + way))
+        return stopWithFault(eERR_VelocityOutOfLimits);
     putOutPosition(drive, drive.ipm_s_Start + way);
 }
 
@@ -73,6 +83,8 @@ void DoGantry()
     const tsDriveData* master = DV::findDrive(drive.gantry_MasterAxis);
     if (master == nullptr)
         return standStill(drive);
+    if (isJump(drive, master->sg_s_out))
+        return stopWithFault(eERR_GantryOutOfWindow);
     drive.sg_a_out = master->sg_a_out;
     drive.sg_v_out = master->sg_v_out;
     drive.sg_s_out = master->sg_s_out;

@@ -281,7 +281,7 @@ TEST_F(Motion, AGearKeepsItsRatioOverPeriodsOfAnyLength)
     }
 }
 
-TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndEndsBeyondItsVelocityLimits)
+TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndKeepsToNoVelocityLimit)
 {
     ASSERT_EQ(DCMD_setGearMode(1, 1, 0, 0, 0, 3600, 2400, 0), 0u);
     EXPECT_EQ(+y.ipm_Scale, 2730);
@@ -290,9 +290,40 @@ TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndEndsBeyondItsVelocityLimits)
     EXPECT_EQ(y.sg_s_out, inc(-30'000));
 
     DCMD_setVelocityLimits(1, inc(-200), inc(200));
-    afterCycle = [&] { EXPECT_LT(increments(y.sg_v_out), 202); };
     ASSERT_EQ(DCMD_goPosition(0, 0, inc(100)), 0u);
-    EXPECT_EQ(+y.DriveError, eERR_VelocityOutOfLimits);
+    EXPECT_EQ(y.sg_s_out, 0);
+    EXPECT_EQ(+y.DriveError, 0u);
+}
+
+TEST_F(Motion, AFollowerEndsItsCouplingWhereItsSetPointWouldJump)
+{
+    for (const bool isGantry : { false, true }) {
+        const auto couple = [&] {
+            reset();
+            return isGantry ? DCMD_setGantryMode(eGantry_Couple, 0, 1) : DCMD_setGearMode(1, 1, 0, 0, 0, 1, 1, 0);
+        };
+        for (const double step : { 499, -499, 501, -501 }) { // from rest
+            SCOPED_TRACE(step);
+            ASSERT_EQ(couple(), 0u);
+            run(1);
+            DCMD_setTargetPosition(0, inc(step));
+            run(2);
+            const bool isJump = std::fabs(step) > 500;
+            EXPECT_EQ(+y.DriveError, !isJump ? 0u : isGantry ? eERR_GantryOutOfWindow : eERR_VelocityOutOfLimits);
+            EXPECT_EQ(+y.sg_function == SG_STATE_Hold, isJump);
+            EXPECT_EQ(y.sg_s_out, isJump ? 0 : inc(step));
+        }
+        for (const double cyclesBack : { 5, 7 }) { // at 1024 increments a cycle
+            SCOPED_TRACE(cyclesBack);
+            ASSERT_EQ(couple(), 0u);
+            ASSERT_EQ(DCMD_startPositioning(0, inc(1e6), 0), 0u);
+            ASSERT_EQ(DCMD_waitCondition(0, cDFR_VelocityReached, cDFR_VelocityReached), 0u);
+            const i64 place = y.sg_s_out;
+            DCMD_setTargetPosition(0, place - inc(cyclesBack * 1024));
+            run(2);
+            EXPECT_EQ(y.sg_s_out, cyclesBack > 5 ? place : +x.sg_s_out);
+        }
+    }
 }
 
 TEST_F(Motion, AGantryMovesAndIsShiftedAsOne)

@@ -255,10 +255,8 @@ private:
                     speed = std::max(speed, way.drive == drive ? speedOf(way) : 0);
         if (axis.master)
             return std::max(speed, allowedSpeed(*axis.master, depth));
-        if (axis.gear && depth < cDrives) {
-            const double geared = std::fabs(axis.gear->ratio) * allowedSpeed(axis.gear->master, depth + 1);
-            speed = std::max(speed, std::min(geared, axis.maxSpeed));
-        }
+        if (axis.gear && depth < cDrives)
+            speed = std::max(speed, std::fabs(axis.gear->ratio) * allowedSpeed(axis.gear->master, depth + 1));
         return speed;
     }
 

@@ -117,6 +117,22 @@ TEST_F(Gantry, StopsWithinItsWindowWhateverMovesItsMaster)
     }
 }
 
+TEST_F(Gantry, IsNotTornBackWhenItsMasterMeetsAnObstacle)
+{
+    home({ cMaster });
+    host.start(cMaster, eCMD_goPosition, { 0, 100 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(cMaster) > 50 * mm; }));
+    Machine::axis(cMaster).isBlocked = 1;
+    EXPECT_EQ(host.result(cMaster), eE2_FollowingError);
+    EXPECT_TRUE(host.waitUntil([&] { return host.error(cSlave) == eERR_GantryOutOfWindow; }, 0.1));
+    EXPECT_NEAR(skew(), 2 * mm, mm / 10); // as far as the master's set point had gone
+    Machine::axis(cMaster).isBlocked = 0;
+
+    ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOn), 0u);
+    expectToMoveAsOne(10 * mm);
+}
+
 TEST_F(Gantry, IsReleasedAfterACancelledHoming)
 {
     host.start(cMaster, eCMD_doHoming);

@@ -393,6 +393,57 @@ TEST_F(StageMoves, GearsADriveToAnotherUntilItGetsAMoveOfItsOwn)
     EXPECT_EQ(restingPosition(2), 5 * mm);
 }
 
+TEST_F(StageMoves, GearsADriveAtAnySpeedAndBeyondItsLimits)
+{
+    setStageParameter("DRIVE1/LIMITS", "V_MAX", 0.01);
+    setStageParameter("DRIVE1/LIMITS", "S_LIMIT_P", 20.0);
+    start();
+    home({ 0, 1 });
+    ASSERT_EQ(host.run(1, eCMD_setGearMode, { 0, 1, 1, 2 }), 0u);
+    EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 100 * mm, 100 * mm }), 0u);
+    EXPECT_EQ(restingPosition(1), 200 * mm);
+
+    host.start(0, eCMD_goPosition, { 0, 0, 100 * mm });
+    passes(0, 50 * mm);
+    ASSERT_EQ(DV::DCMD_stopActualPosition(0), 0u); // is no jump for the follower
+    host.result(0);
+    EXPECT_EQ(restingPosition(1), 2 * restingPosition(0));
+    EXPECT_TRUE(host.has(1, eFLG_Gear));
+    EXPECT_EQ(host.error(1), 0u);
+}
+
+TEST_F(StageMoves, EndsAGearWhereItsMasterIsNoLongerWhereItWas)
+{
+    start();
+    const std::function<void()> mishaps[] = {
+        [&] { // an obstacle
+            host.start(0, eCMD_goPosition, { 0, 100 * mm });
+            passes(0, 50 * mm);
+            Machine::axis(0).isBlocked = 1;
+            EXPECT_EQ(host.result(0), eE2_FollowingError);
+            Machine::axis(0).isBlocked = 0;
+        },
+        [&] { // somebody's hand
+            ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 52 * mm }), 0u);
+            ASSERT_EQ(host.run(0, eCMD_doPowerOff), 0u);
+            Machine::axis(0).position -= 30 * mm;
+            host.wait(0.1);
+            ASSERT_EQ(host.run(0, eCMD_doPowerOn), 0u);
+        },
+    };
+    for (const auto& happen : mishaps) {
+        SCOPED_TRACE(&happen - mishaps);
+        home({ 0, 1 });
+        ASSERT_EQ(host.run(1, eCMD_setGearMode, { 0, 1 }), 0u);
+        happen();
+        EXPECT_TRUE(host.waitUntil([&] { return host.error(1) == eERR_VelocityOutOfLimits; }, 0.1));
+        EXPECT_NEAR(Machine::axis(1).position, 92 * mm, mm / 2);
+        EXPECT_TRUE(host.has(1, eFLG_On));
+        EXPECT_FALSE(host.has(1, eFLG_Gear));
+        EXPECT_EQ(host.run(1, eCMD_goPosition, { 0, 10 * mm }), 0u);
+    }
+}
+
 TEST_F(StageMoves, ShowsNoGearOnADriveThatFaultsAsItIsGeared)
 {
     start();

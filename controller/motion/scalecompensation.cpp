@@ -53,8 +53,8 @@ void doScaleCompensation(const tsScaleCompensation& table)
         return;
     tsDriveData& first = *getDriveDataPointer(static_cast<u16>(table.drive_0));
     tsDriveData& second = *getDriveDataPointer(static_cast<u16>(table.drive_1));
-    if (!hasFlag(first, cDFR_IsCalibrated) || !hasFlag(second, cDFR_IsCalibrated)
-        || !hasFlag(first, cDFR_CompensationEnabled)) {
+    constexpr u64 cNeeded = cDFR_IsCalibrated | cDFR_CompensationEnabled; // a homing measures without corrections
+    if (getFlags(first, cNeeded) != cNeeded || getFlags(second, cNeeded) != cNeeded) {
         first.s_scale_compensation = second.s_scale_compensation = 0;
         return;
     }

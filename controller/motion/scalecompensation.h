@@ -5,8 +5,8 @@
 
 namespace NDriveStateMachine {
 
-// Sets `s_scale_compensation` of both drives for their present set points; to 0 unless both are homed and the first has
-// its compensation enabled. The table has at least two points each way, at least one increment apart.
+// Sets `s_scale_compensation` of both drives for their present set points; to 0 unless both are homed and have their
+// compensation enabled. The table has at least two points each way, at least one increment apart.
 void doScaleCompensation(const TG::tsScaleCompensation& table);
 
 } // namespace NDriveStateMachine

@@ -223,8 +223,8 @@ TEST(ScaleCompensation, InterpolatesInsideTheGridAndHoldsItsBorder)
                                                   { { 20, 8 }, { 100, 0 } },
                                                   { { -20, 0 }, { -60, 4 } } };
     } table;
-    DV::DCMD_setFlags(0, cDFR_IsCalibrated | cDFR_CompensationEnabled);
-    DV::DCMD_setFlags(1, cDFR_IsCalibrated);
+    for (const int number : { 0, 1 })
+        DV::DCMD_setFlags(number, cDFR_IsCalibrated | cDFR_CompensationEnabled);
     // The far border is a hair before the last point, and the way across counts whole increments: 3.99 becomes 3.
     const struct {
         i64 x, y;
@@ -239,9 +239,13 @@ TEST(ScaleCompensation, InterpolatesInsideTheGridAndHoldsItsBorder)
         EXPECT_NEAR(static_cast<double>(drive(0).s_scale_compensation) / cIncrement, place.first, 0.3) << place.x;
         EXPECT_NEAR(static_cast<double>(drive(1).s_scale_compensation) / cIncrement, place.second, 0.3) << place.x;
     }
-    DV::DCMD_clearFlags(1, cDFR_IsCalibrated);
-    doScaleCompensation(table.head);
-    EXPECT_EQ(i64 { drive(0).s_scale_compensation }, 0);
+    for (const int number : { 0, 1 })
+        for (const u64 flag : { cDFR_IsCalibrated, cDFR_CompensationEnabled }) {
+            DV::DCMD_clearFlags(number, flag);
+            doScaleCompensation(table.head);
+            EXPECT_EQ(i64 { drive(0).s_scale_compensation }, 0) << number;
+            DV::DCMD_setFlags(number, flag);
+        }
 }
 
 TEST(MachineSignals, AreFieldsOfAWordThatKeepToTheirBits)

@@ -1,5 +1,6 @@
 // From the files of measured corrections to the table in the drive of one axis, and to that of a pair of drives.
 #include "ICCompensationFile.h"
+#include "SimulatedStage.h"
 #include "StageFiles.h"
 #include "axiscompensation.h"
 #include "stageparameters.h"
@@ -275,6 +276,54 @@ TEST_F(Compensation, CreatesAnExampleTableThatTheNextStartInstalls)
     EXPECT_FIELD(table.s_delta_1, 100'000 * cIncrement);
     EXPECT_FIELD(table.points()[37].adj_0, 30'000);
     EXPECT_FIELD(table.points()[37].adj_1, 70'000);
+}
+
+namespace {
+
+// Drives 0 and 1 have a table, and are homed on their cams.
+struct CompensatedStage : SimulatedStage {
+    void startWith(const QByteArrayList& corners)
+    {
+        const QByteArray rows = "<ROW>" + points(corners.mid(0, 2)) + "</ROW><ROW>" + points(corners.mid(2)) + "</ROW>";
+        writeFile(cXml,
+                  document("C_TABLE_COMPENSATION_FORMAT",
+                           "DRIVE_0=0 DRIVE_1=1 START_0=-5 START_1=-5 DELTA_0=10 DELTA_1=10 SIZE_0=2 SIZE_1=2", rows));
+        setStageParameter("DRIVE0/CONFIG", "TABLE_COMPENSATION_FILENAME", "xy.xml");
+        for (const int drive : { 0, 1 }) {
+            const QString group = QStringLiteral("DRIVE%1/").arg(drive);
+            setStageParameter(group + "LIMITS", "S_LIMIT_N", 0.0);
+            setStageParameter(group + "HOMING", "CAL_MODE", u8 { TG::eCAL_NokLimitSwitchN });
+            setStageParameter(group + "HOMING", "CAL_INPUT_NO", static_cast<u8>(Machine::axis(drive).camInput));
+        }
+        start();
+    }
+};
+
+} // namespace
+
+TEST_F(CompensatedStage, HasOneZeroWhicheverDriveWasHomedFirst)
+{
+    const QByteArray same = "ADJ_0=0.01 ADJ_1=0.01";
+    startWith({ same, same, same, same });
+    home({ 0 });
+    for (const int last : { 1, 0, 1 }) {
+        home({ last });
+        host.wait(0.1);
+        for (const int drive : { 0, 1 })
+            EXPECT_NEAR(Machine::axis(drive).position, -225 * cMillimetre - 100, 4) << drive << ", last " << last;
+    }
+}
+
+TEST_F(CompensatedStage, LeavesALimitFromWhichItsTableIsAHairAway)
+{
+    startWith({ "ADJ_0=0 ADJ_1=0", "ADJ_0=0 ADJ_1=0.0003", "ADJ_0=0.0003 ADJ_1=0", "ADJ_0=0.0003 ADJ_1=0.0003" });
+    home({ 0, 1 });
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * cMillimetre }), 0u);
+        EXPECT_EQ(host.run(0, eCMD_doVector, { 1, 0, 10 * cMillimetre }), 0u);
+        EXPECT_EQ(host.run(0, eCMD_doVector, { 1, 10 * cMillimetre, 0 }), 0u);
+        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 0 }), 0u);
+    }
 }
 
 TEST(CompensationInTheDrive, IsLoadedSwitchedOffAndEnabledAtTheReferenceOffset)

@@ -1,5 +1,6 @@
 // Entry of the controller program.
 #include "mainloop.h"
+#include "output.h"
 #include "realtime.h"
 
 #include <QCoreApplication>
@@ -21,6 +22,7 @@ void sigfpe_handler(int signal)
 
 int main(int argc, char** argv)
 {
+    Output::outliveItsReader();
     const QCoreApplication application(argc, argv);
     std::signal(SIGFPE, sigfpe_handler);
     std::feclearexcept(FE_ALL_EXCEPT);

@@ -39,7 +39,7 @@ public:
     bool isDaemon() const { return mIsDaemon; }                 // this process went to the background
     bool isSingleInstance() const { return mIsSingleInstance; } // this process wrote the lock file
 
-    // False when a live process holds the lock file, or when the file can't be read or names no process. True
+    // False when the lock file names a live process of this program, or when it can't be read or names no process. True
     // otherwise, also when the lock directory isn't writable.
     bool makeSingleInstance();
     int unixGetRunningInstancePid() const; // 0 when there is none

@@ -85,6 +85,27 @@ TEST(Daemon, StartsAgainAfterItWasKilled)
     EXPECT_NE(std::stoi(contentOf(cPidFile)), pid);
 }
 
+TEST(Daemon, IsNotTakenForAStrangerWhoGotItsNumber)
+{
+    const pid_t stranger = ::fork();
+    if (stranger == 0)
+        ::_exit(::execlp("sleep", "sleep", "infinity", nullptr));
+    writeFile(cPidFile, QByteArray::number(stranger) + '\n');
+    EXPECT_EQ(run(cTestDaemon + "15").exitCode, 1);
+    EXPECT_EQ(run(cTestDaemon + "start 0 ''").exitCode, 0);
+    EXPECT_EQ(::waitpid(stranger, nullptr, WNOHANG), 0) << "it was ended";
+    ::kill(stranger, SIGKILL);
+    ::waitpid(stranger, nullptr, 0);
+}
+
+TEST(Daemon, IsStillFoundWhenAnUpdateHasReplacedItsProgram)
+{
+    const std::string copy = "cp " + cTestDaemon + "/tmp/new; mv /tmp/new /tmp/testDaemon; ";
+    ASSERT_EQ(run(copy + "/tmp/testDaemon start 0 ''").exitCode, 0);
+    EXPECT_EQ(run(copy + "/tmp/testDaemon start 0 ''").exitCode, 7);
+    EXPECT_EQ(run("/tmp/testDaemon 15").exitCode, 0);
+}
+
 TEST(Daemon, SurvivesAReportThatNobodyWaitsForAnyMore)
 {
     const Outcome start = run(cTestDaemon + "startLate 0 ''");

@@ -32,9 +32,23 @@ int& withStandardStreams(int& argc)
     return argc;
 }
 
-bool isAlive(int pid)
+// Empty when it can't be read, as that of another user's process.
+QString executableOf(const QString& process)
 {
-    return ::kill(pid, 0) == 0 || errno == EPERM; // EPERM: it lives, but belongs to somebody else
+    constexpr QLatin1String cDeleted(" (deleted)"); // by an update
+    QString path = QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process));
+    if (path.endsWith(cDeleted))
+        path.chop(cDeleted.size());
+    return QFileInfo(path).fileName();
+}
+
+// After a crash the number in the lock file may have gone to any other program.
+bool isServer(int pid)
+{
+    if (::kill(pid, 0) != 0 && errno != EPERM) // EPERM: it lives, but belongs to somebody else
+        return false;
+    const QString executable = executableOf(QString::number(pid));
+    return executable.isEmpty() || executable == executableOf(QStringLiteral("self"));
 }
 
 // The process that a lock file names; 0 when the file can't be read or names none.
@@ -114,7 +128,7 @@ bool CDaemonApplication::makeSingleInstance()
     const bool existed = QFile::exists(mPidFile);
     if (existed) {
         const int pid = recordedPid(mPidFile);
-        if (pid == 0 || isAlive(pid))
+        if (pid == 0 || isServer(pid))
             return false;
     }
     mIsSingleInstance = recordPid(mPidFile, ::getpid());
@@ -135,7 +149,7 @@ void CDaemonApplication::unixUpdateLockfile(int startedPid, int daemonPid)
 int CDaemonApplication::unixGetRunningInstancePid() const
 {
     const int pid = recordedPid(mPidFile);
-    return pid != 0 && isAlive(pid) ? pid : 0;
+    return pid != 0 && isServer(pid) ? pid : 0;
 }
 
 bool CDaemonApplication::unixSendSignalToRunningInstance(int signal) const

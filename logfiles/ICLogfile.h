@@ -37,8 +37,8 @@ public:
         E_StdErrLog = 2
     };
 
-    // A new log object that the caller deletes. A file log begins its file anew; a file name without a directory
-    // goes to the log directory.
+    // A new log object that the caller deletes. A file log begins its file anew, and again at 20 MB, when the full one
+    // is renamed to ".old"; a file name without a directory goes to the log directory.
     static ICLogfile* createLogfile(ELogType type, QString fileName, unsigned int mode);
 
     virtual ~ICLogfile();

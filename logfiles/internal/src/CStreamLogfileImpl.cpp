@@ -13,15 +13,25 @@
 #include <cstring>
 #include <fcntl.h>
 #include <pthread.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
 constexpr int cBytesOfADumpLine = 16;
+constexpr off_t cMaxFileSize = 20'000'000; // then the file becomes the old one, and a new one begins
+constexpr int cBytesBetweenLooks = 65'536; // looking at the file takes longer than writing a line
 
 // Kept, since asking for it would be a second system call a line. It changes when a daemon goes to the background.
 std::atomic<int> processId { ::getpid() };
 [[maybe_unused]] const int keptTrue = ::pthread_atfork(nullptr, nullptr, [] { processId = ::getpid(); });
+
+// The mode is explicit because daemons run with a file mask of 0.
+int openToAppend(const QByteArray& path, int flags)
+{
+    return ::open(path.constData(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | flags, 0644);
+}
 
 QString dumpLine(const unsigned char* data, int length, const QString& prefix)
 {
@@ -42,9 +52,7 @@ CStreamLogfileImpl* CStreamLogfileImpl::openFile(const QString& fileName, unsign
 {
     const QString path = fileName.contains(QLatin1Char('/')) ? fileName : CPath::logPath(true) + fileName;
     CPath::createDirectory(QFileInfo(path).path());
-    // The mode is explicit because daemons run with a file mask of 0.
-    const int descriptor =
-        ::open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
+    const int descriptor = openToAppend(QFile::encodeName(path), O_TRUNC);
     if (descriptor < 0)
         std::fprintf(stderr, "Cannot write the log file %s: %s\n", qPrintable(path), std::strerror(errno));
     auto* log = new CStreamLogfileImpl(descriptor, path, Encoding::Iso8859_15, mode);
@@ -61,6 +69,8 @@ CStreamLogfileImpl::CStreamLogfileImpl(int descriptor, const QString& fileName, 
     : mDescriptor(descriptor), mFileName(fileName), mEncoding(encoding), mMode(mode)
 {
     mLines.reserve(1024); // from now on it keeps its memory when it is emptied
+    if (const QFileInfo file(fileName); file.isFile())
+        mPath = QFile::encodeName(file.canonicalFilePath());
 }
 
 CStreamLogfileImpl::~CStreamLogfileImpl()
@@ -136,9 +146,48 @@ void CStreamLogfileImpl::appendTimeStamp()
     mLines.append(mStamp).append(digits, sizeof digits);
 }
 
+bool CStreamLogfileImpl::isAtItsPath(struct stat& file) const
+{
+    struct stat found;
+    return ::fstat(mDescriptor, &file) == 0 && ::stat(mPath.constData(), &found) == 0 && found.st_ino == file.st_ino
+           && found.st_dev == file.st_dev;
+}
+
+// Other log objects and processes may write to the same file. Whoever finds it full renames it, under a lock on the
+// file itself, and the others notice when they look next: once a second, or more often if they write much. Nobody waits
+// for that lock: any reader of the file could hold it.
+void CStreamLogfileImpl::leaveFullFile()
+{
+    mBytesSinceLook += mLines.size();
+    const std::time_t second = std::time(nullptr);
+    if (mPath.isEmpty() || (second == mSecondOfLook && mBytesSinceLook < cBytesBetweenLooks))
+        return;
+    mSecondOfLook = second;
+    mBytesSinceLook = 0;
+
+    struct stat file;
+    if (isAtItsPath(file)) {
+        if (file.st_size < cMaxFileSize || ::flock(mDescriptor, LOCK_EX | LOCK_NB) != 0)
+            return;
+        const bool stays = isAtItsPath(file) && std::rename(mPath.constData(), (mPath + ".old").constData()) != 0;
+        ::flock(mDescriptor, LOCK_UN);
+        if (stays)
+            return;
+    }
+    const int next = openToAppend(mPath, O_NOFOLLOW);
+    if (next < 0)
+        return; // better in the old file than nowhere
+    const int result = ::fchown(next, file.st_uid, file.st_gid);
+    Q_UNUSED(result) // fails for everybody but root, whose files these are anyway
+    ::fchmod(next, file.st_mode);
+    ::dup3(next, mDescriptor, O_CLOEXEC);
+    ::close(next);
+}
+
 // Every line goes straight to the kernel, so that the last words of a program that crashes are in its log.
 void CStreamLogfileImpl::flush()
 {
+    leaveFullFile();
     const char* rest = mLines.constData();
     auto length = static_cast<size_t>(mLines.size());
     while (mDescriptor >= 0 && length > 0) {

@@ -30,9 +30,12 @@ private:
     void appendLine(const QString& text); // the mutex is held
     void appendTimeStamp();
     void flush();
+    void leaveFullFile();
+    bool isAtItsPath(struct stat& file) const; // and not renamed
 
     const int mDescriptor; // -1 when the file could not be opened
     const QString mFileName;
+    QByteArray mPath; // behind all links; empty when the log is no regular file
     const Encoding mEncoding;
     std::atomic<unsigned int> mMode;
 
@@ -40,4 +43,6 @@ private:
     QByteArray mLines;             // complete lines on their way to the file
     std::time_t mStampSecond = -1; // the second that mStamp shows
     char mStamp[80] = {};
+    std::time_t mSecondOfLook = -1; // at the size and the name of the file
+    int mBytesSinceLook = 0;
 };

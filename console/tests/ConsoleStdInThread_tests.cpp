@@ -3,10 +3,12 @@
 #include "TestLog.h"
 #include "TestTools.h"
 
+#include <csignal>
 #include <gmock/gmock.h>
 #include <memory>
 #include <mutex>
 #include <pty.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 using testing::HasSubstr;
@@ -55,6 +57,39 @@ protected:
     QString keys;
 };
 
+tcflag_t localFlags()
+{
+    termios settings;
+    ::tcgetattr(STDIN_FILENO, &settings);
+    return settings.c_lflag;
+}
+
+// Runs the program as a shell does: in a process group of its own, which begins in the background. False when the
+// terminal stops it, or when it fails.
+template<class Program>
+bool endsAsJob(Program program)
+{
+    const pid_t shell = ::fork();
+    if (shell == 0) {
+        ::setsid();
+        ::ioctl(STDIN_FILENO, TIOCSCTTY, 0);
+        const pid_t job = ::fork();
+        if (job == 0) {
+            ::setpgid(0, 0);
+            program();
+            ::_exit(testing::Test::HasFailure());
+        }
+        int status = 0;
+        ::waitpid(job, &status, WUNTRACED);
+        if (WIFSTOPPED(status))
+            ::kill(job, SIGKILL);
+        ::_exit(status != 0);
+    }
+    int status = 0;
+    ::waitpid(shell, &status, 0);
+    return status == 0;
+}
+
 int readsOf(const std::string& text)
 {
     int count = 0;
@@ -67,20 +102,15 @@ int readsOf(const std::string& text)
 
 TEST_F(KeyReader, EmitsPrintableKeysWithoutEchoAndRestoresTheTerminal)
 {
-    termios before;
-    ASSERT_EQ(::tcgetattr(STDIN_FILENO, &before), 0);
+    const tcflag_t before = localFlags();
     start();
     press("a\t\n\x1b[A\xc3\xa4%\x7fq");
     EXPECT_TRUE(eventually([&] { return !pressed().empty() && pressed().back() == 'q'; }));
     EXPECT_EQ(pressed(), "a[A%\x7fq");
 
-    termios during;
-    ::tcgetattr(STDIN_FILENO, &during);
-    EXPECT_EQ(during.c_lflag & (ECHO | ICANON), 0u);
+    EXPECT_EQ(localFlags() & (ECHO | ICANON), 0u);
     reader.reset();
-    termios after;
-    ::tcgetattr(STDIN_FILENO, &after);
-    EXPECT_EQ(after.c_lflag, before.c_lflag);
+    EXPECT_EQ(localFlags(), before);
 }
 
 TEST_F(KeyReader, RestsWhenItsTerminalIsGone)
@@ -93,6 +123,30 @@ TEST_F(KeyReader, RestsWhenItsTerminalIsGone)
     const auto begin = std::chrono::steady_clock::now();
     ASSERT_TRUE(eventually([&] { return readsOf(log.text()) >= reads + 3; }));
     EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
+}
+
+TEST_F(KeyReader, LeavesTheTerminalAloneWhenItStartsInTheBackground)
+{
+    EXPECT_TRUE(endsAsJob([this] {
+        const tcflag_t before = localFlags();
+        start();
+        EXPECT_EQ(localFlags(), before);
+        reader.reset();
+    }));
+}
+
+TEST_F(KeyReader, IsNotStoppedWhenItIsPutIntoTheBackground)
+{
+    EXPECT_TRUE(endsAsJob([this] {
+        std::signal(SIGTTOU, SIG_IGN);
+        ::tcsetpgrp(STDIN_FILENO, ::getpgrp());
+        std::signal(SIGTTOU, SIG_DFL);
+        start();
+        ::tcsetpgrp(STDIN_FILENO, ::getppid());
+        const int reads = readsOf(log.text());
+        EXPECT_TRUE(eventually([&] { return readsOf(log.text()) >= reads + 2; }));
+        reader.reset();
+    }));
 }
 
 TEST_F(KeyReader, DoesNotStartWithoutATerminal)

@@ -4,12 +4,20 @@
 
 #include <QElapsedTimer>
 
+#include <csignal>
 #include <unistd.h>
 
 namespace {
 
 constexpr int cReadLimitMs = 500; // a read without a key press returns after this time
 constexpr int cStopLimitMs = 2000;
+
+// Then the terminal is the shell's: whoever reads or changes it is stopped.
+bool isInBackground()
+{
+    const pid_t foreground = ::tcgetpgrp(STDIN_FILENO);
+    return foreground >= 0 && foreground != ::getpgrp();
+}
 
 } // namespace
 
@@ -65,7 +73,7 @@ void CConsoleStdInThread::stop()
 
 bool CConsoleStdInThread::enable_cbreak()
 {
-    if (::tcgetattr(STDIN_FILENO, &mOrgTermios) != 0)
+    if (isInBackground() || ::tcgetattr(STDIN_FILENO, &mOrgTermios) != 0)
         return false;
     mTermiosSaved = true;
 
@@ -78,7 +86,7 @@ bool CConsoleStdInThread::enable_cbreak()
 
 bool CConsoleStdInThread::restore_cbreak()
 {
-    return !mTermiosSaved || ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &mOrgTermios) == 0;
+    return !mTermiosSaved || isInBackground() || ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &mOrgTermios) == 0;
 }
 
 int CConsoleStdInThread::myGetch()
@@ -91,6 +99,12 @@ void CConsoleStdInThread::run()
 {
     mpLogfile->printf(eTraceStart, "CConsoleStdInThread::run() I am the console stdin thread ! PID = %li",
                       static_cast<long>(::getpid()));
+    // In the background a read fails at once, and doesn't stop the whole program.
+    sigset_t stop;
+    ::sigemptyset(&stop);
+    ::sigaddset(&stop, SIGTTIN);
+    ::pthread_sigmask(SIG_BLOCK, &stop, nullptr);
+
     while (!mStop) {
         QElapsedTimer timer;
         timer.start();

@@ -2,11 +2,13 @@
 #include "CCompensationXML.h"
 
 #include "CDeviceFileSystem.h"
+#include "CFilePlace.h"
 #include "commandline.h"
 #include "log.h"
 
 #include <QFile>
 
+#include <fcntl.h>
 #include <grp.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -27,12 +29,18 @@ QString compensationFilePath(const char* name)
 void handOverToUsers(const QString& path)
 {
     constexpr uid_t cRoot = 0;
-    const QByteArray file = QFile::encodeName(path);
-    ::chmod(file.constData(), 0666);
+    const CFilePlace place(path);
+    const int file = place.error().isEmpty()
+                         ? ::open(QFile::encodeName(place.path()).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC)
+                         : -1;
+    if (file < 0)
+        return;
+    ::fchmod(file, 0666);
     if (const group* staff = ::getgrnam("staff")) {
-        const int result = ::chown(file.constData(), cRoot, staff->gr_gid);
+        const int result = ::fchown(file, cRoot, staff->gr_gid);
         Q_UNUSED(result) // fails for everybody but root, and the file serves all the same
     }
+    ::close(file);
 }
 
 } // namespace NLxc40

@@ -91,6 +91,38 @@ TEST(SafeFile, ReplacesWhatALinkPointsToAndKeepsTheOwner)
     EXPECT_EQ(real.permissions() & 0xF0FF, cReadWrite);
 }
 
+TEST(SafeFile, FollowsNoLinkOfAStranger)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make a link for somebody else";
+    writeFile("/tmp/secret/passwd", "root");
+    const struct {
+        QString link, target, file;
+    } cases[] = {
+        { "/tmp/param/user.xml", "/tmp/secret/passwd", "/tmp/param/user.xml" },
+        { "/tmp/param/new.xml", "../secret/new", "/tmp/param/new.xml" },
+        { "/tmp/param/folder", "/tmp/secret", "/tmp/param/folder/passwd" },
+    };
+    QDir("/tmp").mkdir("param");
+    for (const uid_t owner : { 12u, 0u }) {
+        for (const auto& c : cases) {
+            QFile::remove(c.link);
+            ASSERT_TRUE(QFile::link(c.target, c.link));
+            ASSERT_EQ(lchown(qPrintable(c.link), owner, 34), 0);
+            QString error;
+            EXPECT_EQ(saveFileSafely(c.file, "new", cReadWrite, error), owner == 0) << c.link;
+            if (owner != 0) {
+                EXPECT_EQ(error, "Cannot open file " + c.file + ": " + QFileInfo(c.link).fileName()
+                                     + " is a link of another user");
+                EXPECT_EQ(setUnreadableFileAside(c.file, error), !QFile::exists(c.file));
+                EXPECT_EQ(QDir("/tmp/secret").entryList(QDir::Files), QStringList("passwd"));
+                EXPECT_EQ(readFile("/tmp/secret/passwd"), "root");
+            }
+        }
+    }
+    EXPECT_EQ(readFile("/tmp/secret/passwd") + readFile("/tmp/secret/new"), "newnew");
+}
+
 TEST(SafeFile, NeverOverwritesAFileThatWasSetAsideEarlier)
 {
     QString message;

@@ -4,4 +4,5 @@ if [ $# -ne 2 ] || [ "$1" != -rescan ]; then
   echo "usage: start_ECScan.sh -rescan FILE" >&2
   exit 2
 fi
-cat "$(dirname "$0")/simulated_bus.xml" > "$2.new" && mv -- "$2.new" "$2"
+# Others may write into the folder, too: links that lie there are replaced, not followed.
+cp -T --remove-destination -- "$(dirname "$0")/simulated_bus.xml" "$2.new" && mv -T -- "$2.new" "$2"

@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "CFilePlace.h"
 #include "SystemLog.h"
 
 namespace {
@@ -49,16 +50,6 @@ bool canReplace(const QString& path, QString& error)
         return false;
     }
     return true;
-}
-
-// Also for a link to a file that isn't there yet.
-QString behindLinks(const QString& path)
-{
-    constexpr int cMaxLinks = 40;
-    QFileInfo info(path);
-    for (int i = 0; i < cMaxLinks && info.isSymLink(); i++)
-        info.setFile(info.symLinkTarget());
-    return info.absoluteFilePath();
 }
 
 // The new file while it is being written: ".parameter.xml.saving-Ab12Cd". Its writer keeps it locked, so one that can be
@@ -157,15 +148,20 @@ bool reachesTheDisk(const QFile& file)
 
 bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& error)
 {
+    const CFilePlace place(path);
+    if (!place.error().isEmpty()) {
+        error = cannotOpen(path, place.error());
+        return false;
+    }
     if (!canReplace(path, error))
         return false;
-    const QString target = behindLinks(path);
+    const QString target = place.path();
     CDraft file { QFileInfo(target) };
     if (!file.create()) {
         error = cannotOpen(path, qt_error_string(errno));
         return false;
     }
-    keepOwner(file, path);
+    keepOwner(file, target);
     file.setPermissions(permissions); // not every file system knows them
     if (!writeAll(file, bytes)) {
         error = cannotWrite(path, file.errorString());
@@ -190,10 +186,12 @@ bool setUnreadableFileAside(const QString& path, QString& message)
     QString freeName = name;
     for (int i = 2; QFileInfo::exists(freeName); i++)
         freeName = name + QLatin1Char('-') + QString::number(i);
-    QFile old(file);
-    const bool renamed = old.rename(freeName);
+    const CFilePlace place(path);
+    QFile old(place.path());
+    const bool renamed = place.error().isEmpty() && old.rename(place.pathBeside(QFileInfo(freeName).fileName()));
     message = renamed ? tr("The unreadable file %1 was renamed to %2").arg(file, freeName)
-                      : tr("Cannot rename the unreadable file %1 to %2: %3").arg(file, freeName, old.errorString());
+                      : tr("Cannot rename the unreadable file %1 to %2: %3")
+                            .arg(file, freeName, place.error().isEmpty() ? old.errorString() : place.error());
     writeSystemLog(message);
     return renamed;
 }

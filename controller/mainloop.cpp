@@ -134,6 +134,18 @@ u8 localInputs()
     return NZfbus4::pIO_In[offsetof(NZfbus4::tsIoInImage, local_inputs)];
 }
 
+void resetTimingMaxima()
+{
+    TG::tsMachineData& machine = *TG::psMachineData;
+    machine.ISR_to_CyclicStartTimeMax = 0;
+    machine.ISR_CycleTime_Deviation_Max = 0;
+    machine.ISR_to_FPGA_WriteTimeMax = 0;
+    machine.FPGA_ReadToWriteTimeMax = 0;
+    machine.CyclicTask_RunTime_Max = 0;
+    machine.TimingState = 0;
+    machine.TimingCount = 0;
+}
+
 void enableMachine(int argc, char** argv)
 {
     const u32 serial = iCTypePlate.mUnit.SerialNumber;
@@ -154,8 +166,7 @@ void enableMachine(int argc, char** argv)
     std::fflush(stdout);
 
     TG::psMachineData->ZeroDataTelegramCounter = 0; // what the start has caused doesn't count
-    TG::psMachineData->FPGA_ReadToWriteTimeMax = 0;
-    TG::psMachineData->ISR_to_FPGA_WriteTimeMax = 0;
+    resetTimingMaxima();
     TG::psProgramData->eO0A01_State = 0;
 }
 
@@ -179,18 +190,6 @@ u32 command()
 void clearCommand()
 {
     TG::psProgramData->eO0A01_State = 0;
-}
-
-void resetTimingMaxima()
-{
-    TG::tsMachineData& machine = *TG::psMachineData;
-    machine.ISR_to_CyclicStartTimeMax = 0;
-    machine.ISR_CycleTime_Deviation_Max = 0;
-    machine.ISR_to_FPGA_WriteTimeMax = 0;
-    machine.FPGA_ReadToWriteTimeMax = 0;
-    machine.CyclicTask_RunTime_Max = 0;
-    machine.TimingState = 0;
-    machine.TimingCount = 0;
 }
 
 // One second of the main loop. The result is the exit status once the program shall stop.

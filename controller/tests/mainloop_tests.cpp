@@ -18,6 +18,7 @@
 #include <QDir>
 #include <QFile>
 
+#include <climits>
 #include <regex>
 #include <string>
 #include <vector>
@@ -150,6 +151,24 @@ TEST_F(Controller, ClosesItsModulesInReverseOrder)
     for (std::sregex_iterator match(printed.begin(), printed.end(), line), end; match != end; ++match)
         closed += (*match)[1].str() + " ";
     EXPECT_EQ(closed, "VX2 Drive SG DSM Scope NCyclic Cyclic FPGA Target zfbus-4 TypePlate 047100001 Log RealTime ");
+}
+
+TEST_F(Controller, ShowsHowLateItsInterruptsWereWithoutTheFirst)
+{
+    makeMemory();
+    completeParameters();
+    const auto readLatest = [](void* latest) {
+        rt_task_sleep(8 * cSecond);
+        const auto& machine = *NShMem::findBlock<TG::tsMachineData>(NShMem::eBlock_MachineActual);
+        *static_cast<int*>(latest) = machine.ISR_CycleTime_Deviation_Max;
+    };
+    rt_task_sleep(u32(cSecond - rt_timer_read())); // in 32 bits, a second after the last call, which never was
+    int latest = INT_MAX;
+    RtTask reader;
+    rt_task_create(&reader, "reader", 0, 1, 0);
+    rt_task_start(&reader, readLatest, &latest);
+    run({ "-pq2" }, { 1, 0 });
+    EXPECT_LT(latest, 500) << "µs: a whole cycle";
 }
 
 TEST_F(Controller, SaysWhichModuleCannotStart)

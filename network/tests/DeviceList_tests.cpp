@@ -9,6 +9,7 @@
 #include <QtCore/qtestsupport_core.h>
 
 #include <random>
+#include <unistd.h>
 
 using testing::HasSubstr;
 
@@ -152,6 +153,26 @@ TEST_F(DeviceListService, CarriesLongListsUnchanged)
     client->connectToServer(mcPort, "127.0.0.1");
     EXPECT_TRUE(soon([&] { return received == sent; }));
     EXPECT_NE(QMetaType::type("CDeviceListList"), QMetaType::UnknownType);
+}
+
+TEST_F(DeviceListService, AcceptsItsClientsOnceThereAreFilesForThemAgain)
+{
+    const std::unique_ptr<Server> server(Server::createDeviceListTcpServer(log.get(), mcPort));
+    QTcpSocket first, second;
+    first.connectToHost(QHostAddress::LocalHost, mcPort);
+    std::vector<int> files;
+    do
+        files.push_back(::dup(STDERR_FILENO));
+    while (files.back() >= 0);
+    ASSERT_TRUE(soon([&] { return first.state() == QAbstractSocket::ConnectedState; }));
+    QCoreApplication::processEvents(); // by then the server has tried
+    EXPECT_EQ(server->clientCnt(), 0);
+
+    for (const int file : files)
+        ::close(file);
+    EXPECT_TRUE(soon([&] { return server->clientCnt() == 1; }));
+    second.connectToHost(QHostAddress::LocalHost, mcPort);
+    EXPECT_TRUE(soon([&] { return server->clientCnt() == 2; }));
 }
 
 TEST_F(DeviceListClient, SendsItsRequestsAsTwelveBytesEach)

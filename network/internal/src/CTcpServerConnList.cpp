@@ -3,6 +3,14 @@
 #include "CTcpServerConnection.h"
 #include "TcpTrace.h"
 
+#include <QTimer>
+
+namespace {
+
+constexpr int cRetryIntervalMs = 500;
+
+} // namespace
+
 CTcpServerConnList::CTcpServerConnList(ICLogfile* log, quint16 port) : mLog(log)
 {
     if (!mServer.listen(QHostAddress::Any, port)) {
@@ -13,6 +21,9 @@ CTcpServerConnList::CTcpServerConnList(ICLogfile* log, quint16 port) : mLog(log)
     logText(mLog, eTraceStart,
             fill(tr("CTcpServerConnList : TCP-Server is listening on Port 0x%1"), portText(mServer.serverPort())));
     connect(&mServer, &QTcpServer::newConnection, this, &CTcpServerConnList::newConnection);
+    // Qt accepts nobody any more after an error, such as too many open files.
+    connect(&mServer, &QTcpServer::acceptError, this,
+            [this] { QTimer::singleShot(cRetryIntervalMs, &mServer, &QTcpServer::resumeAccepting); });
 }
 
 CTcpServerConnList::~CTcpServerConnList()

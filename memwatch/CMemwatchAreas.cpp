@@ -168,7 +168,11 @@ void CMemwatch::resetCmd(const CTui*, const QString& command, QStringList)
 {
     if (!hasArea(command))
         return;
-    shmMu_reset(mpShmArea);
+    if (const int status = shmMu_reset(mpShmArea)) {
+        CTui::printError(command, fill("Failed to reset the SHM area ! Status = %1 (\"%2\")", shmErrorStr(status),
+                                       shmErrorText(status)));
+        return;
+    }
     CTui::printColor(mBrightWhite, "SHM area was reseted.\n");
 }
 

@@ -1,6 +1,8 @@
 // The commands of the memory console: what each prints, and what it changes.
 #include "MemwatchTest.h"
 
+#include <QProcess>
+
 TEST_F(MemwatchTest, DoesWhatACommandSaysAndNothingElse)
 {
     const QString info = "Info for Shared Memory Area at ADDRESS:\n"
@@ -150,6 +152,22 @@ TEST_F(MemwatchTest, DoesWhatACommandSaysAndNothingElse)
             EXPECT_EQ(changes(), row.changed) << qPrintable(row.lines.join("; "));
         }
     }
+}
+
+TEST_F(MemwatchTest, SaysWhenItCouldNotResetAnArea)
+{
+    QProcess memwatch;
+    memwatch.setProcessChannelMode(QProcess::MergedChannels);
+    memwatch.start(PROGRAM_DIR "/memwatch", QStringList());
+    memwatch.write("count\n");
+    QByteArray output;
+    while (!output.contains("2 blocks") && memwatch.waitForReadyRead())
+        output += memwatch.readAll();
+    ASSERT_EQ(shm_remove("GLOBAL"), 0);
+    memwatch.write("reset\nquit\n");
+    EXPECT_TRUE(memwatch.waitForFinished());
+    EXPECT_EQ(plain(memwatch.readAll()), "Error in reset: \"Failed to reset the SHM area ! Status = SHM_ERR_GENERIC "
+                                         "(\"Shm Error: Generic error.\")\"\n");
 }
 
 TEST_F(MemwatchTest, ColoursTheFieldsOfHeadersInDumps)

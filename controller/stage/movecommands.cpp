@@ -147,16 +147,20 @@ u32 cancelPositioning(u16 drive, u8 code)
     return isCancel ? eERR_None : eERR_CommandCanceled;
 }
 
+u32 reactToMachineStop(const SavedProfile& profile)
+{
+    traceMachineStop();
+    Log::trace(cDebugDetails, "\n  ... LXC40. Drive: %x, Machine Stopp", profile.drive);
+    profile.restore(); // for the way to the park position
+    return doFaultReaction(profile.drive);
+}
+
 u32 waitInPosition(const SavedProfile& profile, i64 target, std::optional<CurrentLimit>& currentLimit)
 {
     const u16 drive = profile.drive;
     for (;; RT_waitNextNRTCycle()) {
-        if (isMachineStop()) {
-            traceMachineStop();
-            Log::trace(cDebugDetails, "\n  ... LXC40. Drive: %x, Machine Stopp", drive);
-            profile.restore(); // for the way to the park position
-            return doFaultReaction(drive);
-        }
+        if (isMachineStop())
+            return reactToMachineStop(profile);
         const u8 code = commandCode(drive);
         if (code != eCMD_goPosition && code != eCMD_goPosition_StopOnCurrentLimit)
             return cancelPositioning(drive, code);
@@ -185,6 +189,8 @@ u32 position(const Command& command)
 
     setEncoderParameter(drive);
     const i64 target = *toPosition(drive, command.P1);
+    if (isMachineStop()) // a move that has begun would go on under some reactions
+        steps.then([&] { return reactToMachineStop(profile); });
     steps.then(DCMD_startPositioning, drive, target, velocity);
     steps.then([&] { return waitInPosition(profile, target, currentLimit); });
     reportEncoder(drive, "Positining");
@@ -192,6 +198,12 @@ u32 position(const Command& command)
 }
 
 // --- Vector ---
+
+u32 reactToMachineStop(u16 x, u16 y)
+{
+    doFaultReaction(x, y);
+    return eERR_MachineStop;
+}
 
 u32 waitForVector(Goal goalX, Goal goalY)
 {
@@ -205,10 +217,8 @@ u32 waitForVector(Goal goalX, Goal goalY)
         return *outcome;
     }
     Log::trace(cDebugDetails, "\ncanceled, Position: %lld", dataOf(x).s_act_0);
-    if (isMachineStop()) {
-        doFaultReaction(x, y);
-        return eERR_MachineStop;
-    }
+    if (isMachineStop())
+        return reactToMachineStop(x, y);
     stopAndWait({ x, y }, eStop_Standard);
     return eERR_CommandCanceled;
 }
@@ -231,9 +241,11 @@ u32 vector(const Command& command)
     setEncoderParameter(x);
     const i64 velocity = scanningVelocity(profile, command.P3);
     const Goal goalX { x, *toPosition(x, command.P1) }, goalY { y, *toPosition(y, command.P2) };
-    steps.then(startVector, x, y, goalX.target, goalY.target, velocity);
+    const bool isStopped = isMachineStop(); // a move that has begun would go on under some reactions
+    if (!isStopped)
+        steps.then(startVector, x, y, goalX.target, goalY.target, velocity);
     profile.restore(); // for a way to the park position
-    return steps.then(waitForVector, goalX, goalY).result();
+    return isStopped ? reactToMachineStop(x, y) : steps.then(waitForVector, goalX, goalY).result();
 }
 
 // --- Velocity ---
@@ -288,6 +300,8 @@ u32 moveAtVelocity(u16 drive, i64 velocity)
     Log::trace(cDebugDetails, "\nI: LXC40. Move, Drive: %x, Vel: %llx", drive, velocity);
     clearState(drive, eFLG_Zero | eFLG_S_Arc | eFLG_V_Arc);
     const LimitsOfUnhomedDrive limits(dataOf(drive));
+    if (isMachineStop())
+        return stopVelocityMoveForMachine(drive);
     return Steps().then(DCMD_doMove, drive, velocity).then(watchVelocityMove, drive).result();
 }
 

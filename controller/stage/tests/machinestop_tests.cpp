@@ -121,6 +121,23 @@ TEST_P(EachReaction, EndsAVelocityMoveThatNothingElseWouldEnd)
     EXPECT_LE(host.position(3), reaction.endsTo);
 }
 
+TEST_F(MachineStop, StartsNoMoveThatItRefuses)
+{
+    startWithStopInput();
+    home({ 0, 1 });
+    setStopInput(true);
+    for (const u8 code :
+         { eCMD_goPosition, eCMD_goPosition_StopOnCurrentLimit, eCMD_doVector, eCMD_goPositionJL, eCMD_goVelocity }) {
+        EXPECT_EQ(host.run(0, code, { 1, 100 * mm, 100 * mm }), eERR_MachineStop) << +code;
+        host.wait(1);
+        EXPECT_EQ(host.position(0), 0) << +code;
+        EXPECT_EQ(host.position(1), 0) << +code;
+    }
+    InitPar[0].FaultReactionCode = eFR_Off;
+    EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), eERR_MachineStop);
+    EXPECT_FALSE(isOn(0));
+}
+
 TEST_F(MachineStop, ParksOnlyAHomedDriveAndAtItsOwnSpeed)
 {
     start();

@@ -43,6 +43,10 @@ u32 withEntry(const Command& command, const char* name, Access access)
                    command.P0, index, subIndex);
         return eERR_ObjectNotFound;
     }
+    if (piCECatMaster->getState() != NECatMaster::eECM_Operating) {
+        clearResults(command.drive);
+        return eERR_EtherCatInactive;
+    }
     const i32 value = access(*entry);
     statusOf(command.drive).result_2 = 0;
     Log::trace(cDebugInformation, "\n%s: Device: %d, ObjectId: 0x%x, SubIndex: %d, Value: %d, Addr: %08x\n", name,

@@ -74,6 +74,24 @@ TEST_F(StageOnBus, ReadsEntriesAndWritesThemWithoutTouchingTheirNeighbours)
         EXPECT_EQ(ethercat_panel().slaves[w.slave].outputs[w.subIndex - 1], w.arrives) << &w - writes;
 }
 
+TEST_F(StageOnBus, NeitherReadsNorWritesWhileSomethingIsMissing)
+{
+    SEtherCatPanel& bus = ethercat_panel();
+    bus.slaves[1].inputs[0] = 4711;
+    for (std::atomic<u32>* missing : { &bus.linkIsDown, &bus.slaves[1].isPulled }) {
+        *missing = 1;
+        host.wait(0.1);
+        EXPECT_EQ(host.run(0, eCMD_getECatObject, { 1, 0x6000, 1 }), eERR_EtherCatInactive);
+        EXPECT_EQ(host.run(0, eCMD_setECatObject, { 1, 0x7000, 1, 5 }), eERR_EtherCatInactive);
+        *missing = 0;
+        ASSERT_TRUE(host.waitUntil([] { return piCECatMaster->getState() == NECatMaster::eECM_Operating; }));
+        host.wait(0.1);
+        EXPECT_EQ(bus.slaves[1].outputs[0], 0u);
+        EXPECT_EQ(host.run(0, eCMD_getECatObject, { 1, 0x6000, 1 }), 0u);
+        EXPECT_EQ(host.in.DRV[0].result_1, 4711);
+    }
+}
+
 TEST_F(FocusControl, FollowsTheSurfaceWithinItsWindow)
 {
     ASSERT_EQ(host.run(mcZ, eCMD_doFocusControlLimits, { 0, -1'000'000, 1'000'000 }), 0u);

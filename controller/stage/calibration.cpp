@@ -36,7 +36,7 @@ void prepare(Steps& steps, Drives drives)
     for (const u16 drive : drives)
         steps.then(DCMD_clearError, drive);
     for (const u16 drive : drives) {
-        clearShownFault(drive);
+        clearShownFault(drive, leaderOf(drive));
         steps.then(loadCompensationTable, drive);
         DCMD_clearFlags(drive, cDFR_VelocityZero | cDFR_InPosition | cDFR_IsCalibrated | cDFR_VX2Fault
                                    | cDFR_CompensationEnabled);

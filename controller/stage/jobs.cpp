@@ -18,9 +18,9 @@ u32 resultOfJob(u16 drive, u32 result)
     return hasLostADrive(drive) && (result == 0 || result == eERR_CommandCanceled) ? eERR_MachineStop : result;
 }
 
-void clearFaultsForJob(u16 drives)
+void clearFaultsForJob(u16 commanded, u16 drives)
 {
-    PQ2_clearFaults(drives);
+    PQ2_clearFaults(drives, commanded);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         if ((drives & maskOf(drive)) != 0)
             localsOf(drive).FaultReactionDone = 0;

@@ -22,7 +22,7 @@ bool isWithdrawn(u16 drive, u8 code);
 u32 resultOfJob(u16 drive, u32 result);
 
 // The job counts as a command to each of them: a drive that has reacted to a machine stop reacts to the next one too.
-void clearFaultsForJob(u16 drives);
+void clearFaultsForJob(u16 commanded, u16 drives);
 
 struct JobDrive {
     u16 number;

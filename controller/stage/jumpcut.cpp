@@ -108,7 +108,7 @@ private:
 
     u32 getReady()
     {
-        clearFaultsForJob(allDrives());
+        clearFaultsForJob(mY, allDrives());
         if (hasOption(mPlan, eJC_BN_CTRL_AutoEnable))
             if (const u32 error =
                     enableDrives(mY, { { mZ, "-Z" }, { mA, "-A", mHasA }, { mY, "-Y" }, { mX, "-X", mHasX } }))

@@ -143,9 +143,8 @@ void clearShownError(u16 drive)
     changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
 }
 
-void clearShownFault(u16 drive)
+void clearShownFault(u16 drive, u16 task)
 {
-    const u16 task = leaderOf(drive);
     const u32 now = Cyclic::CycleCounter;
     const bool isNew = failedAt[drive] && now - *failedAt[drive] <= now - commandTakenAt[task] + cOneExchange;
     if (task == drive || !isNew)

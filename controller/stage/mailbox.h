@@ -74,9 +74,9 @@ inline void clearResults(u16 drive)
 
 void showError(u16 drive, u32 error); // unless one is shown already
 void clearShownError(u16 drive);
-// The same for the command that leads the drive, which leaves an answer that the drive has given since that command came:
-// the host may have yet to read it, and would take a refusal for done.
-void clearShownFault(u16 drive);
+// The same for a command of any task. It leaves an answer that another drive has given since that command came: the host
+// may have yet to read it, and would take a refusal for done.
+void clearShownFault(u16 drive, u16 task);
 
 // The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.
 // The task sees to it for its own drive, unless another leads that. A command that moves another calls this.

@@ -162,12 +162,12 @@ private:
     u32 doEnableDrives() const
     {
         const u16 both = maskOf(mX) | maskOf(mY);
-        clearFaultsForJob(both);
+        clearFaultsForJob(mY, both);
         if (const u32 error = hasOption(mPlan, eEnDrives) ? enableDrives(mY, { { mX, "" }, { mY, "" } }) : 0) {
             Log::trace(cDebugInformation, "\ndoEnableDrives(). could not enable drives!");
             return error;
         }
-        clearFaultsForJob(both);
+        clearFaultsForJob(mY, both);
         // Without a reference the start could lie anywhere. A drive that is off refuses the way there by itself.
         return PQ2_isTurnedOn(both) == 0 ? PQ2_isCalibrated(both) : 0;
     }

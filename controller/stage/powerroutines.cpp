@@ -171,12 +171,12 @@ u32 PQ2_stopDrives(u16 mask)
     return 0;
 }
 
-u32 PQ2_clearFaults(u16 mask)
+u32 PQ2_clearFaults(u16 mask, u16 task)
 {
-    drivesWhere(mask, [](u16 drive) {
-        clearShownFault(drive); // at once, or the first of several drives to be reset stops again for the others
+    drivesWhere(mask, [=](u16 drive) {
+        clearShownFault(drive, task); // at once, or the first of several drives to be reset stops again for the others
         const u32 result = DCMD_clearError(drive);
-        clearShownFault(drive);
+        clearShownFault(drive, task);
         return result;
     });
     return 0;

@@ -83,10 +83,10 @@ u32 resetFault(const Command& command)
     const bool hasSlave = isServed(slave);
     clearShownError(command.drive);
     if (hasSlave) {
-        clearShownFault(slave);
+        clearShownFault(slave, command.drive);
         localsOf(slave).FaultReactionDone = 0;
     }
-    PQ2_clearFaults(maskOf(command.drive) | (hasSlave ? maskOf(slave) : 0));
+    PQ2_clearFaults(maskOf(command.drive) | (hasSlave ? maskOf(slave) : 0), command.drive);
     return 0;
 }
 

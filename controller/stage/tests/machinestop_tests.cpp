@@ -198,6 +198,22 @@ TEST_F(MachineStop, ReachesTheDriveOfAJobAgainWhenTheJobHasClearedItsFault)
     }
 }
 
+// The reaction takes the drive away while the job is clearing its faults.
+TEST_F(MachineStop, LeavesTheRefusalThatADriveGivesWhenAJobHasLostIt)
+{
+    startWithStopInput();
+    home({ 1, 2 });
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    block().ME.ME_PA.ME_CTRL_FLAGS = 0;
+    setStopInput(true);
+    for (int cycles = 1; cycles < 20; ++cycles) {
+        host.start(2, eCMD_doMeander);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(host.run(1, eCMD_doVector, { 2, mm, mm }), eERR_SG_CmdBusy) << cycles;
+        EXPECT_EQ(host.result(2), eERR_MachineStop) << cycles;
+    }
+}
+
 TEST_F(MachineStop, EndsTheHomingThatAJobHasBegunForAnotherDrive)
 {
     startWithStopInput();

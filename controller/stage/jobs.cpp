@@ -2,11 +2,22 @@
 #include "jobs.h"
 
 #include "commandline.h"
+#include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
 
 namespace NLxc40 {
+
+namespace {
+
+u32 home(u16 drive)
+{
+    const bool isZeroAllowed = DV::DCMD_isValidPosition(drive, 0) == 0;
+    return Calibrate(drive, isZeroAllowed ? 0 : i64 { dataOf(drive).ParkPosition });
+}
+
+} // namespace
 
 bool isWithdrawn(u16 drive, u8 code)
 {
@@ -43,7 +54,7 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
         if (hasLostADrive(commanded))
             return eERR_CommandCanceled;
         const Lead toTheEnd(commanded, maskOf(drive.number), eFor_Command); // or it goes on after a reaction's "off"
-        if (const u32 error = needsHoming ? Calibrate(drive.number, 0) : PQ2_turnOn(drive.number))
+        if (const u32 error = needsHoming ? home(drive.number) : PQ2_turnOn(drive.number))
             return error;
     }
     return 0;

@@ -31,6 +31,7 @@ struct JobDrive {
 };
 
 // Homes all drives if one of them isn't, else switches all on if one of them is off; in this order, up to the first error.
+// After a homing they stand at 0, or at their park position where their limits leave 0 out.
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives);
 
 } // namespace NLxc40

@@ -82,6 +82,18 @@ TEST_F(Meander, HomesRunsItsLinesParksAndSwitchesOff)
     EXPECT_EQ(host.run(cY, eCMD_doMeander), 0u) << "homed drives are only switched on";
 }
 
+TEST_F(Meander, HomesDrivesThatMayNotStandAt0ToTheirParkPosition)
+{
+    for (const u16 drive : { cX, cY }) {
+        TG::getDriveInitDataPointer(drive)->cal_ReferenceOffset = 6 * cMillimetre * cIncrement;
+        Machine::drive(drive).LowerPositionLimit = 5 * cMillimetre * cIncrement;
+        Machine::drive(drive).ParkPosition = 10 * cMillimetre * cIncrement;
+    }
+    record().ME_PA.ME_CTRL_FLAGS = eEnDrives;
+    record().ME_EX = { 20, 60, 20, 70, 5, 5, 2, 0, {} };
+    EXPECT_EQ(host.run(cY, eCMD_doMeander), 0u);
+}
+
 TEST_F(Meander, SetsTheEncoderUpAndStillBeginsAtItsStart)
 {
     home({ cX, cY });

@@ -28,7 +28,8 @@ void DCMD_modifyFlagRegister(u64& word, u64 clear, u64 set); // any word but tha
 enum EStartCondition : int { eStart_SwitchOn = 1, eStart_Move = 2, eStart_MoveTraced = 3 };
 u32 DCMD_testStartCondition(int drive, int kind, bool trace); // any other kind tests only number and type
 
-u32 DCMD_turnOn(int drive, int = 0); // clears errors first; afterwards the drive holds its actual position
+// Clears errors first; afterwards the drive holds its actual position. A fault or cDFR_Cancel ends it, with the drive off.
+u32 DCMD_turnOn(int drive, int = 0);
 u32 DCMD_turnOff(int drive, int = 0);
 u32 DCMD_clearError(int drive);
 u32 DCMD_getError(int drive);    // `DriveError`; a fault of the drive itself is replaced by the drive's own number

@@ -1,4 +1,5 @@
 // Walks a drive from state to state: sets the command byte of its control word, and waits for its status word.
+// On the way up a fault or cDFR_Cancel ends the wait.
 #include "drive_state_machine.h"
 
 #include "driveflags.h"
@@ -48,6 +49,7 @@ private:
     bool hasFault() const { return (NFPGA::statusWord(mDrive) & State::eFault) != 0; }
     bool waitState(u16 mask, u16 value, int cycles = cStepCycles) const;
     u32 faultOr(u32 code) const;
+    u32 waitToComeOn(u16 mask, u16 value, u32 timeOut) const;
     u32 waitOrShutDown(u16 mask, u16 value);
     void takeActualPosition() { mData.pg_s_dest = mData.sg_s_out = mData.s_act_0; }
 
@@ -75,12 +77,25 @@ u32 Walk::faultOr(u32 code) const
     return fault != 0 ? fault : code;
 }
 
+u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
+{
+    for (int i = 0; i < cStepCycles; ++i) {
+        RT_waitNextNRTCycle();
+        if (TG::hasFlag(mData, TG::cDFR_Cancel))
+            return eERR_CommandCanceled;
+        if (hasFault())
+            break;
+        if ((NFPGA::statusWord(mDrive) & mask) == value)
+            return 0;
+    }
+    return faultOr(timeOut);
+}
+
 u32 Walk::waitOrShutDown(u16 mask, u16 value)
 {
-    if (waitState(mask, value))
-        return 0;
-    const u32 error = faultOr(eERR_VX2Fault);
-    command(cShutDown);
+    const u32 error = waitToComeOn(mask, value, eERR_VX2Fault);
+    if (error != 0)
+        command(cShutDown);
     return error;
 }
 
@@ -106,8 +121,8 @@ u32 Walk::shutDown()
 u32 Walk::switchOn()
 {
     takeActualPosition();
-    if (!waitState(State::eReadyToSwitchOn, State::eReadyToSwitchOn))
-        return faultOr(eERR_NotReadyToSwitchOn);
+    if (const u32 error = waitToComeOn(State::eReadyToSwitchOn, State::eReadyToSwitchOn, eERR_NotReadyToSwitchOn))
+        return error;
     command(cSwitchOn);
     const u32 error = waitOrShutDown(cStateBits, cSwitchedOn);
     RT_waitNextNRTCycle();
@@ -124,8 +139,8 @@ u32 Walk::enableOperation()
 {
     mData.test_2 = 1;
     RT_waitNextNRTCycle();
-    if (!waitState(State::eSwitchedOn | State::eFault, State::eSwitchedOn))
-        return faultOr(eERR_NotReadyToSwitchOn);
+    if (const u32 error = waitToComeOn(State::eSwitchedOn, State::eSwitchedOn, eERR_NotReadyToSwitchOn))
+        return error;
 
     mData.test_2 = 2;
     takeActualPosition();

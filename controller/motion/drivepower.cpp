@@ -9,6 +9,7 @@
 #include "log.h"
 #include "power.h"
 #include "sg.h"
+#include "steps.h"
 #include "vx2.h"
 
 #include <algorithm>
@@ -89,14 +90,21 @@ void checkReferenceAfterFault(int drive)
         DCMD_clearFlags(drive, cDFR_IsCalibrated);
 }
 
-u32 trySwitchOn(int drive)
+// Time-outs and faults that can't be reset yet get further attempts. A new fault or a cancel ends it.
+u32 switchOn(int drive)
 {
-    walk(drive, eDC_evFaultReset);
-    walk(drive, eDC_evShutDown);
-    for (const u16 command : { eDC_evFaultReset, eDC_evSwitchOn, eDC_evEnableOperation })
-        if (const u32 error = walk(drive, command))
-            return error;
-    return 0;
+    u32 result = 0;
+    for (int attempt = 0; attempt < cSwitchOnAttempts; ++attempt) {
+        walk(drive, eDC_evFaultReset);
+        walk(drive, eDC_evShutDown);
+        result = walk(drive, eDC_evFaultReset);
+        if (result != 0)
+            continue;
+        result = Steps().then(walk, drive, eDC_evSwitchOn).then(walk, drive, eDC_evEnableOperation).result();
+        if (result == 0 || DCMD_isVX2ErrorFlagSet(drive) || DCMD_isFlagSet(drive, cDFR_Cancel))
+            break;
+    }
+    return result;
 }
 
 u32 turnOffWith(int drive, u32 error)
@@ -120,17 +128,15 @@ u32 DCMD_turnOn(int drive, int)
 
     // A gear, a gantry or a move may have gone on without the drive, which would jump to their set point.
     SG::stopActualPosition(static_cast<u16>(drive), false);
-    u32 result = trySwitchOn(drive);
-    for (int attempt = 1; attempt < cSwitchOnAttempts && result != 0; ++attempt)
-        result = trySwitchOn(drive);
+    const u32 result = switchOn(drive);
     for (const Hindrance& hindrance : cHindrances)
         if (hasFlag(*data, hindrance.flag))
             return turnOffWith(drive, hindrance.error);
-    if (data->DriveState != eOperationEnabled)
+    if (result != 0 || data->DriveState != eOperationEnabled)
         return turnOffWith(drive, result != 0 ? result : u32 { eERR_NotOperationEnabled });
 
     clearFlag(*data, cDFR_PowerStageOff);
-    return result != 0 ? result : SG::stopActualPosition(static_cast<u16>(drive), false);
+    return SG::stopActualPosition(static_cast<u16>(drive), false);
 }
 
 u32 DCMD_turnOff(int drive, int)

@@ -83,7 +83,7 @@ void serveCommand(u16 drive, u8& retries)
 {
     clearState(drive, eFLG_Done);
     const Command command = takeCommand(drive, retries);
-    if (leaderOf(drive) == drive)
+    if (!isCancelRequested(drive))
         clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
     localsOf(drive).FaultReactionDone = 0;
     setState(drive, eFLG_Busy);

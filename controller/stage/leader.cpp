@@ -1,7 +1,7 @@
 // Keeps for every drive which task has taken it, and what for.
 #include "leader.h"
 
-#include "driveflags.h"
+#include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "mailbox.h"
@@ -100,7 +100,8 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
-        clearFlag(dataOf(drive), TG::cDFR_Cancel); // that of the command before
+        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) })
+            DV::DCMD_clearFlags(each, TG::cDFR_Cancel); // that of the command before
     }
 }
 

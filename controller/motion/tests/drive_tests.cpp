@@ -109,6 +109,31 @@ TEST_F(DriveCommands, TurningOnSaysWhyADriveIsOff)
     EXPECT_EQ(turnOn.result(), eERR_NotOperationEnabled);
 }
 
+TEST_F(DriveCommands, SwitchingOnEndsAtOnceWithAFaultOrACancelAndTheDriveIsOff)
+{
+    constexpr int cSoon = Machine::cSecond / 10;
+    for (const u32 reason : { u32 { eE2_MotorTemperature }, u32 { eERR_CommandCanceled } }) {
+        int ended = 0;
+        for (int cycles = 0; cycles < 60; ++cycles) {
+            SCOPED_TRACE(testing::Message() << reason << " after " << cycles);
+            Machine::Job turnOn([] { return DCMD_turnOn(0); });
+            Machine::runCycles(cycles);
+            if (turnOn.isDone())
+                break;
+            if (reason == eERR_CommandCanceled)
+                DCMD_setFlags(0, cDFR_Cancel);
+            else
+                axis(0).raiseFault = reason;
+            const u32 result = turnOn.result(cSoon);
+            DCMD_clearFlags(0, cDFR_Cancel);
+            const bool isOn = DCMD_isDriveOk(0) == 0; // it was reset with the old faults, or came too late
+            EXPECT_TRUE(isOn ? result == 0 : result == reason || result == eERR_NotOperationEnabled) << result;
+            ended += result == reason;
+        }
+        EXPECT_GT(ended, 10);
+    }
+}
+
 TEST_F(DriveCommands, ADriveComesOnWhereItStandsWhateverItsSetPointDidMeanwhile)
 {
     const i32 position = axesAtRest().second;

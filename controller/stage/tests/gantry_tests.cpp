@@ -133,6 +133,16 @@ TEST_F(Gantry, IsNotTornBackWhenItsMasterMeetsAnObstacle)
     expectToMoveAsOne(10 * mm);
 }
 
+TEST_F(Gantry, HasASlaveThatCanBeSwitchedOnAfterACancelledMove)
+{
+    home({ cMaster });
+    host.start(cMaster, eCMD_goPosition, { 0, 100 * mm });
+    host.wait(0.2);
+    ASSERT_EQ(host.cancel(cMaster), 0u);
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+    EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+}
+
 TEST_F(Gantry, IsReleasedAfterACancelledHoming)
 {
     host.start(cMaster, eCMD_doHoming);

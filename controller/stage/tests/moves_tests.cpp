@@ -75,6 +75,33 @@ TEST_F(StageMoves, SwitchesOnHomesAndPositions)
     EXPECT_FALSE(host.has(0, eFLG_On));
 }
 
+TEST_F(StageMoves, GivesUpSwitchingOnAfterAFaultOrACancelButNotTheNextTime)
+{
+    setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
+    start();
+    home({ 0, 2 });
+    for (const int drive : { 0, 2 }) {
+        const int last = drive == 0 ? 1 : drive; // of a gantry the slave
+        for (const u32 reason : { u32 { eE2_MotorTemperature }, u32 { eERR_CommandCanceled } }) {
+            SCOPED_TRACE(testing::Message() << drive << " " << reason);
+            ASSERT_EQ(host.run(drive, eCMD_doPowerOff), 0u);
+            host.start(drive, eCMD_doPowerOn);
+            ASSERT_TRUE(host.waitUntil([&] { return (Machine::axis(last).status & 0x3F) == 0x33; }));
+            if (reason == eERR_CommandCanceled)
+                host.out.DRV[drive].Command = eCMD_cancelCommand;
+            else
+                Machine::axis(last).raiseFault = reason;
+            EXPECT_EQ(host.result(drive, 0.1), reason);
+            for (const int each : { drive, last })
+                EXPECT_TRUE(DV::DCMD_isFlagSet(each, TG::cDFR_PowerStageOff)) << each;
+
+            ASSERT_EQ(host.run(drive, eCMD_FaultReset), 0u);
+            ASSERT_EQ(host.run(drive, eCMD_doPowerOn), 0u);
+            ASSERT_EQ(host.run(drive, eCMD_goPosition, { 0, mm }), 0u);
+        }
+    }
+}
+
 TEST_F(StageMoves, ShowsInPositionOnlyAtTheTarget)
 {
     start();

@@ -109,7 +109,7 @@ constexpr Row cCommands[] = {
     { eCMD_FaultReset, noDrive, eGearStays, resetFault },
     { eCMD_MessureCuttingEdge, noDrive, eGearStays, refuseSlowly },
     { eCMD_RdWrCompensationTable, noDrive, eGearStays, transferCompensationTable },
-    { eCMD_goPositionJL, itsDrive, eGearOff, doDCMD_goPositionJL },
+    { eCMD_goPositionJL, noDrive, eGearStays, doDCMD_goPositionJL }, // sees to both itself
     { eCMD_goVelocityJL, noDrive, eGearOff, acceptVelocityJL },
     { eCMD_getEncoderState, noDrive, eGearStays, getEncoderState },
     { eCMD_readVX2_Object, noDrive, eGearStays, readDriveObject },

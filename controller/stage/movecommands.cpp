@@ -353,22 +353,48 @@ u32 steerJL(u16 drive, i32 position, i64 velocity)
     return DCMD_startPositioningJL(drive, s, v);
 }
 
-// Has no end of its own: the result says what has ended it.
-u32 followHostJL(const SavedProfile& profile)
+struct RampsJL {
+    i64 acceleration = 0, jerk = 0;
+};
+using OrderJL = std::pair<i32, i32>; // position and velocity, as the host has written them
+
+u32 prepareJL(u16 drive, RampsJL& ramps)
 {
-    const u16 drive = profile.drive;
-    for (std::optional<std::pair<i32, i64>> last;; RT_waitNextNRTCycle()) {
+    const SavedProfile profile(drive);
+    if (const u32 error = scaleRamps(profile))
+        return error;
+    ramps = { DCMD_getAcceleration(drive), DCMD_getJerk(drive) };
+    dataOf(drive).SG_JL_a_def = static_cast<double>(ramps.acceleration) * JLUnits::cAcceleration;
+    dataOf(drive).SG_JL_j_def = static_cast<double>(ramps.jerk) * JLUnits::cJerk;
+    if (const u32 error = reportedJL(DCMD_clearError(drive), "could not clear error"))
+        return error;
+    return reportedJL(DCMD_isReadyToGo(drive), "not ready to go");
+}
+
+// Until the drive rests. A result says what has ended the command before that.
+std::optional<u32> followHostJL(u16 drive, const RampsJL& ramps, std::optional<OrderJL>& order)
+{
+    const SavedProfile profile(drive);
+    for (i64 velocity = 0;; RT_waitNextNRTCycle()) {
         const Command asked = readCommand(drive); // first: the parameters of another code aren't a target
         if (const u32 end = reportedJL(checkConditionsJL(drive), "fault. check conditions"))
             return end;
-        const std::pair next(asked.P1, withinLimit(profile, asked.P2, scaledVelocity(profile, asked.P2)));
-        if (next == last || asked.code != eCMD_goPositionJL)
-            continue;
-        if (const u32 error = steerJL(drive, next.first, next.second)) {
-            stopAndWait({ drive }, eStop_Standard); // the host no longer wants the target before
-            return error;
+        // Another scale changes the speed on the way. It sends no drive back that another command has moved since.
+        const bool isOnItsWay = dataOf(drive).sg_function != SG_STATE_Hold;
+        const i64 newVelocity = withinLimit(profile, asked.P2, scaledVelocity(profile, asked.P2));
+        const OrderJL newOrder(asked.P1, asked.P2);
+        if (asked.code == eCMD_goPositionJL && (newOrder != order || (isOnItsWay && newVelocity != velocity))) {
+            DCMD_setAcceleration(drive, ramps.acceleration);
+            DCMD_setJerk(drive, ramps.jerk);
+            if (const u32 error = steerJL(drive, asked.P1, newVelocity)) {
+                stopAndWait({ drive }, eStop_Standard); // the host no longer wants the target before
+                return error;
+            }
+            order = newOrder;
+            velocity = newVelocity;
+        } else if (!isOnItsWay) {
+            return {};
         }
-        last = next;
     }
 }
 
@@ -379,6 +405,17 @@ u32 cancelJL(u16 drive)
     Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Cancel. doStop()");
     const u32 result = startStop(drive, eStop_Standard);
     waitForStop(drive);
+    return result;
+}
+
+u32 endJL(u16 drive, u32 end)
+{
+    Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). leave command");
+    if (end == eERR_MachineStop)
+        doFaultReaction(drive);
+    const u32 result = end == eERR_CommandCanceled ? cancelJL(drive) : end;
+    if (result != 0)
+        Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Quit. Result: 0x%x", result);
     return result;
 }
 
@@ -414,30 +451,29 @@ u32 goVelocity(const Command& command)
     return steps.result();
 }
 
+// Has no end of its own, so it leads the drive only on the way: hosts use one that rests in other commands too.
 u32 doDCMD_goPositionJL(const Command& command)
 {
     const u16 drive = command.drive;
     Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). enter command");
-    const SavedProfile profile(drive);
-    if (const u32 error = scaleRamps(profile))
-        return error;
-    dataOf(drive).SG_JL_a_def = static_cast<double>(DCMD_getAcceleration(drive)) * JLUnits::cAcceleration;
-    dataOf(drive).SG_JL_j_def = static_cast<double>(DCMD_getJerk(drive)) * JLUnits::cJerk;
-    if (const u32 error = reportedJL(DCMD_clearError(drive), "could not clear error"))
-        return error;
-    if (const u32 error = reportedJL(DCMD_isReadyToGo(drive), "not ready to go"))
-        return error;
-
-    const u32 end = followHostJL(profile);
-    Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). leave command");
-    if (end == eERR_MachineStop) {
-        profile.restore(); // for the way to the park position
-        doFaultReaction(drive);
+    RampsJL ramps;
+    {
+        const Lead lead(drive, maskOf(drive), eFor_Command);
+        if (lead.refusal() != 0)
+            return lead.refusal();
+        switchGearOff(drive);
+        if (const u32 error = prepareJL(drive, ramps))
+            return error;
     }
-    const u32 result = end == eERR_CommandCanceled ? cancelJL(drive) : end;
-    if (result != 0)
-        Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Quit. Result: 0x%x", result);
-    return result;
+    for (std::optional<OrderJL> order;; RT_waitNextNRTCycle()) {
+        const Lead lead(drive, maskOf(drive), eFor_Command);
+        if (lead.refusal() == 0) {
+            if (const std::optional<u32> end = followHostJL(drive, ramps, order))
+                return endJL(drive, *end);
+        } else if (commandCode(drive) != eCMD_goPositionJL) {
+            return 0;
+        }
+    }
 }
 
 } // namespace NLxc40

@@ -306,6 +306,65 @@ TEST_F(StageMoves, BrakesWhenItRefusesTheNewTargetOrSpeedOfAJerkLimitedMove)
     }
 }
 
+TEST_F(StageMoves, GivesADriveThatRestsUnderAJerkLimitedMoveToOtherCommands)
+{
+    start();
+    home({ 0, 1, 2 });
+    block().ME.ME_PA.ME_CTRL_FLAGS = 0;
+    block().ME.ME_EX = { 20, 60, 20, 70, 5, 5, 2, 0, {} };
+    host.out.HDR.a_scale = 50;
+    const Profile own = profileOf(1);
+    const struct {
+        u8 code;
+        StageHost::Parameters parameters;
+    } others[] = {
+        { eCMD_doVector, { 1, 100 * mm, 100 * mm } },
+        { eCMD_setGearMode, { 1, 1 } },
+        { eCMD_doMeander, {} },
+        { eCMD_doJumpCut, {} },
+    };
+    for (const auto& other : others) {
+        SCOPED_TRACE(+other.code);
+        host.start(1, eCMD_goPositionJL, { 0, 50 * mm });
+        EXPECT_EQ(host.run(0, other.code, other.parameters), eERR_SG_CmdBusy) << "on its way";
+        ASSERT_TRUE(host.waitUntil([&] { return host.position(1) == 50 * mm; }, 10));
+        EXPECT_EQ(profileOf(1), own);
+
+        EXPECT_EQ(host.run(0, other.code, other.parameters), 0u);
+        EXPECT_TRUE(host.isPending(1));
+        host.out.DRV[1].Parameter_1 = 60 * mm;
+        host.wait(3);
+        EXPECT_EQ(restingPosition(1), 60 * mm);
+        EXPECT_EQ(host.cancel(1), 0u);
+        ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 0 }), 0u);
+    }
+}
+
+TEST_F(StageMoves, LeavesADriveAloneThatAJerkLimitedMoveHasGivenAway)
+{
+    start();
+    home({ 0, 1 });
+    host.start(1, eCMD_goPositionJL, { 0, 50 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(1) == 50 * mm; }, 10));
+    host.start(0, eCMD_doVector, { 1, 100 * mm, 100 * mm });
+    passes(0, 20 * mm);
+    host.out.DRV[1].Parameter_1 = 10 * mm;
+    EXPECT_EQ(host.result(0), 0u);
+    EXPECT_TRUE(host.waitUntil([&] { return host.position(1) == 10 * mm; }, 10)) << "afterwards it goes there";
+
+    ASSERT_EQ(host.run(0, eCMD_doVector, { 1, 110 * mm, 110 * mm }), 0u);
+    host.out.HDR.v_scale = 50;
+    host.wait(0.1);
+    EXPECT_EQ(host.position(1), 110 * mm);
+
+    host.start(0, eCMD_doVector, { 1, 0, 100 * mm });
+    passes(0, 80 * mm);
+    EXPECT_EQ(host.cancel(1), 0u);
+    EXPECT_TRUE(host.isPending(0));
+    EXPECT_EQ(host.result(0), 0u);
+    EXPECT_EQ(restingPosition(1), 100 * mm);
+}
+
 TEST_F(StageMoves, ForgetsAReferenceThatTheDriveHasLost)
 {
     start();

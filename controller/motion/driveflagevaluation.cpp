@@ -27,7 +27,8 @@ Settling settle(bool isInside, i16 timer, i16 time)
     return { static_cast<i16>(timer == 0 ? 0 : timer - 1), timer == 0 };
 }
 
-// --- Gantry. The master carries the flag; a slave has it only from its master's turn to its own. ---
+// --- Gantry. The master carries the flag; a slave has it only from its master's turn to its own. While both are off it
+// stays as it is, so that the host can see why. ---
 
 bool areApart(const tsDriveData& drive, const tsDriveData& other)
 {
@@ -55,8 +56,11 @@ void watchSlave(tsDriveData& master)
     if (slave == nullptr)
         return;
     const bool isApart = areApart(master, *slave);
-    if (!isApart && !isDragged(*slave, master))
+    if (!isApart && !isDragged(*slave, master)) {
+        if (!hasFlag(*slave, cDFR_PowerStageOff))
+            clearFlag(master, cDFR_GantryOutOfWindow);
         return;
+    }
     for (tsDriveData* drive : { &master, slave }) {
         setFlag(*drive, cDFR_GantryOutOfWindow);
         if (!isApart)
@@ -68,9 +72,10 @@ void watchGantry(tsDriveData& drive)
 {
     if (hasFlag(drive, cDFR_Gantry))
         watchMaster(drive);
-    clearFlag(drive, cDFR_GantryOutOfWindow);
     if (hasFlag(drive, cDFR_GantryMaster))
         watchSlave(drive);
+    else
+        clearFlag(drive, cDFR_GantryOutOfWindow);
 }
 
 // --- One drive ---

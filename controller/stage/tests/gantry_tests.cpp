@@ -1,5 +1,6 @@
 // A gantry is one axis: drive 0 leads it, and drive 1 is its slave.
 #include "SimulatedStage.h"
+#include "driveflags.h"
 
 using namespace NLxc40;
 
@@ -9,13 +10,17 @@ constexpr i32 mm = cMillimetre;
 constexpr int cMaster = 0, cSlave = 1, cOther = 2;
 
 struct Gantry : SimulatedStage {
-    void SetUp() override
+    void SetUp() override { startGantry(); }
+
+    void startGantry()
     {
         setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { cSlave });
         setStageParameter("IO", "STOPPING_INPUTS_MASK", u32 { 1 << 7 });
         start();
-        mLevel = Machine::axis(cSlave).position - Machine::axis(cMaster).position;
+        takeAsLevel();
     }
+
+    void takeAsLevel() { mLevel = Machine::axis(cSlave).position - Machine::axis(cMaster).position; }
 
     i32 skew() const { return Machine::axis(cSlave).position - Machine::axis(cMaster).position - mLevel; }
 
@@ -167,6 +172,17 @@ TEST_F(Gantry, IsResetThroughItsMasterAlsoWhenItsSlaveHasFaultedDuringAReset)
         host.wait(0.05);
         ASSERT_EQ(host.error(cSlave), 0u) << cycles << " cycles into the first reset";
     }
+}
+
+TEST_F(Gantry, ShowsWhyItsMasterWentOff)
+{
+    home({ cMaster });
+    Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+    ASSERT_TRUE(host.waitUntil([&] { return !host.has(cMaster, eFLG_On); }, 1));
+    host.wait(0.1);
+    EXPECT_TRUE(TG::hasFlag(Machine::drive(cMaster), TG::cDFR_GantryOutOfWindow));
+    home({ cMaster });
+    EXPECT_FALSE(TG::hasFlag(Machine::drive(cMaster), TG::cDFR_GantryOutOfWindow));
 }
 
 TEST_F(SimulatedStage, TakesTheLowerOfTwoDrivesThatNameEachOtherAsTheMaster)

@@ -7,6 +7,7 @@
 #include "mathematics.h"
 #include "realtime.h"
 #include "sgstates.h"
+#include "steps.h"
 
 namespace DV {
 
@@ -123,6 +124,14 @@ u32 DCMD_setGantryMode(int mode, int master, int slave)
     default:
         return 0;
     }
+}
+
+u32 DCMD_isGantryOk(int master, int slave)
+{
+    Steps steps;
+    for (const int drive : { master, slave })
+        steps.then(DCMD_getError, drive).then(DCMD_isBusy, drive);
+    return steps.result();
 }
 
 } // namespace DV

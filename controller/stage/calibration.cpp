@@ -100,7 +100,7 @@ void homeAsPair(Steps& steps, u16 master, u16 slave)
 
 u32 checkAdjustment(const tsDriveData& slave)
 {
-    if (magnitude(slave.s_adjust) < slave.cal_MaximumAdjust)
+    if (slave.cal_MaximumAdjust == 0 || magnitude(slave.s_adjust) < slave.cal_MaximumAdjust)
         return 0;
     Log::trace(NCmdLine::cDebugErrors, "\nLxc40.Calibrate. Adjustment too big. Adjust: %lld, Allowed: %lld",
                wholeIncrements(slave.s_adjust), wholeIncrements(slave.cal_MaximumAdjust));
@@ -117,8 +117,8 @@ void level(Steps& steps, u16 master, u16 slave)
     Log::trace(cDebugInformation, "\nLxc40.Calibrate. Adjust Slave Axis: %lld", -wholeIncrements(adjustment));
     steps.pause(cShortPause);
     steps.then(DCMD_turnOn, master, 0).pause(cShortPause).then(DCMD_turnOn, slave, 0).pause(cShortPause);
-    steps.then(moveTo, slave, DCMD_getSetPointPosition(master)).pause(cShortPause);
-    steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave).pause(cShortPause);
+    steps.then(bringToMaster, slave, master).pause(cShortPause);
+    steps.then(coupleGantry, master, slave).pause(cShortPause);
 }
 
 u32 calibrateGantry(u16 master, u16 slave, i64 position)

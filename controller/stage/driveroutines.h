@@ -24,6 +24,8 @@ inline TG::tsDriveData& dataOf(u16 drive)
 u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
 u32 turnOnGantry(bool on, u16 master, u16 slave);
+u32 bringToMaster(u16 slave, u16 master); // alone, and also where its own limits would end its way
+u32 coupleGantry(u16 master, u16 slave);  // or the fault that one of them has had meanwhile
 u32 PQ2_turnOn(u16 drive);
 u32 PQ2_turnOff(u16 drive);
 
@@ -57,6 +59,23 @@ public:
 
     const u16 drive;
     const i64 velocity, acceleration, jerk;
+};
+
+// For the scope a drive has no position limits.
+class WithoutLimits
+{
+public:
+    explicit WithoutLimits(u16 drive) : mData(dataOf(drive)), mLowerLimit(mData.LowerPositionLimit)
+    {
+        mData.LowerPositionLimit = mData.UpperPositionLimit;
+    }
+    ~WithoutLimits() { mData.LowerPositionLimit = mLowerLimit; }
+    WithoutLimits(const WithoutLimits&) = delete;
+    WithoutLimits& operator=(const WithoutLimits&) = delete;
+
+private:
+    TG::tsDriveData& mData;
+    const i64 mLowerLimit;
 };
 
 void waitForGenerator(u16 drive); // until it has taken its last command

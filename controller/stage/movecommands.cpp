@@ -250,24 +250,6 @@ u32 vector(const Command& command)
 
 // --- Velocity ---
 
-// Limits mean nothing to a drive that doesn't know where it is: it has none for the scope.
-class LimitsOfUnhomedDrive
-{
-public:
-    explicit LimitsOfUnhomedDrive(tsDriveData& data) : mData(data), mLowerLimit(data.LowerPositionLimit)
-    {
-        if (!hasFlag(data, cDFR_IsCalibrated))
-            data.LowerPositionLimit = data.UpperPositionLimit;
-    }
-    ~LimitsOfUnhomedDrive() { mData.LowerPositionLimit = mLowerLimit; }
-    LimitsOfUnhomedDrive(const LimitsOfUnhomedDrive&) = delete;
-    LimitsOfUnhomedDrive& operator=(const LimitsOfUnhomedDrive&) = delete;
-
-private:
-    tsDriveData& mData;
-    const i64 mLowerLimit;
-};
-
 u32 stopVelocityMoveForMachine(u16 drive)
 {
     if (!hasFaultReaction(drive)) // nothing would ever end it
@@ -299,7 +281,9 @@ u32 moveAtVelocity(u16 drive, i64 velocity)
     localsOf(drive).VelocitySetpoint = velocity;
     Log::trace(cDebugDetails, "\nI: LXC40. Move, Drive: %x, Vel: %llx", drive, velocity);
     clearState(drive, eFLG_Zero | eFLG_S_Arc | eFLG_V_Arc);
-    const LimitsOfUnhomedDrive limits(dataOf(drive));
+    std::optional<WithoutLimits> limits;
+    if (!hasFlag(dataOf(drive), cDFR_IsCalibrated)) // they mean nothing to a drive that doesn't know where it is
+        limits.emplace(drive);
     if (isMachineStop())
         return stopVelocityMoveForMachine(drive);
     return Steps().then(DCMD_doMove, drive, velocity).then(watchVelocityMove, drive).result();

@@ -39,9 +39,9 @@ u32 alignAndCouple(u16 master, u16 slave)
     Steps steps;
     steps.pause(100);
     Log::trace(cDebugInformation, "\n  ... LXC40. Start-Pos");
-    steps.then(moveTo, slave, DCMD_getSetPointPosition(master)).pause(200);
+    steps.then(bringToMaster, slave, master).pause(200);
     Log::trace(cDebugInformation, "\n  ... LXC40. Pos result: %x", steps.result());
-    steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    steps.then(coupleGantry, master, slave);
     Log::trace(cDebugInformation, "\n  ... LXC40. Gantry result: %x", steps.result());
     return steps.result();
 }
@@ -82,6 +82,20 @@ void switchGearOff(u16 drive)
         return;
     clearState(drive, eFLG_Gear);
     DCMD_setGearMode(0, drive, 0, drive, 0, 0, 0, 0);
+}
+
+u32 bringToMaster(u16 slave, u16 master)
+{
+    if (const u32 error = DCMD_isGantryOk(master, slave))
+        return error;
+    const WithoutLimits limits(slave);
+    return moveTo(slave, DCMD_getSetPointPosition(master));
+}
+
+u32 coupleGantry(u16 master, u16 slave)
+{
+    const u32 error = DCMD_isGantryOk(master, slave);
+    return error != 0 ? error : DCMD_setGantryMode(eGantry_Couple, master, slave);
 }
 
 u32 turnOnGantry(bool on, u16 master, u16 slave)

@@ -174,6 +174,59 @@ TEST_F(Gantry, IsResetThroughItsMasterAlsoWhenItsSlaveHasFaultedDuringAReset)
     }
 }
 
+TEST_F(Gantry, IsOffWhenOneOfItsDrivesFaultsWhileItIsSwitchedOn)
+{
+    for (const int victim : { cMaster, cSlave }) {
+        for (int moment = 0;; ++moment) {
+            SCOPED_TRACE(testing::Message() << "drive " << victim << ", " << moment * 10 << " ms after the command");
+            home({ cMaster });
+            ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+            host.start(cMaster, eCMD_doPowerOn);
+            host.wait(moment * 0.01);
+            if (!host.isPending(cMaster))
+                break;
+            Machine::axis(victim).raiseFault = eE2_MotorTemperature;
+            const u32 result = host.result(cMaster);
+            host.wait(0.01);
+            for (const int drive : { cMaster, cSlave })
+                EXPECT_EQ(host.has(drive, eFLG_On), result == 0);
+            if (result == 0) // the fault was cleared in time
+                expectToMoveAsOne(mm);
+            else
+                EXPECT_EQ(result, eE2_MotorTemperature);
+        }
+    }
+}
+
+TEST_F(Gantry, IsBroughtIntoLineWhereverItsSlavesOwnLimitsAre)
+{
+    home({ cMaster });
+    ASSERT_EQ(host.run(cSlave, eCMD_setPositionLimits, { 0, -mm, 5 * mm }), 0u);
+    const auto expectLimits = [] {
+        EXPECT_EQ(i64 { Machine::drive(cSlave).LowerPositionLimit }, -mm * cIncrement);
+        EXPECT_EQ(i64 { Machine::drive(cSlave).UpperPositionLimit }, 5 * mm * cIncrement);
+    };
+    expectToMoveAsOne(20 * mm);
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+    Machine::axis(cSlave).position += 3 * mm;
+    host.start(cMaster, eCMD_doPowerOn);
+    ASSERT_TRUE(host.waitUntil([&] { return skew() < 2 * mm; }));
+    EXPECT_EQ(host.cancel(cMaster), eERR_CommandCanceled);
+    expectLimits();
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOn), 0u);
+    expectLimits();
+    EXPECT_NEAR(skew(), 0, 2);
+    expectToMoveAsOne(25 * mm);
+}
+
+TEST_F(Gantry, IsAdjustedByAnyDistanceWithoutAMaximum)
+{
+    TG::getDriveInitDataPointer(cSlave)->cal_ReferenceOffset = 6 * mm * cIncrement;
+    EXPECT_EQ(host.run(cMaster, eCMD_doHoming), eERR_AdjustmentTooBig);
+    Machine::drive(cSlave).cal_MaximumAdjust = 0;
+    home({ cMaster });
+}
+
 TEST_F(Gantry, ShowsWhyItsMasterWentOff)
 {
     home({ cMaster });

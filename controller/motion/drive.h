@@ -137,7 +137,7 @@ u32 DCMD_setGearMode(int mode, int drive, u32 objectId, u32 master, u32 objectIn
 enum EGantryMode : int { eGantry_SwitchOff = 0, eGantry_Couple = 1, eGantry_Release = 2 };
 // Couples only drives that hold the same set point. A jump gives eERR_GantryOutOfWindow, and switches the slave off.
 u32 DCMD_setGantryMode(int mode, int master, int slave);
-u32 DCMD_isGantryOk(int master, int slave);              // 0: both are switched on, without an error
+u32 DCMD_isGantryOk(int master, int slave); // 0: both are switched on, without an error
 
 // --- Planning ---
 

@@ -146,6 +146,8 @@ u32 calibrateGantry(u16 master, u16 slave, i64 position)
 u32 Calibrate(u16 drive, i64 position)
 {
     const Lead lead(leaderOf(drive), maskOf(drive), eFor_Homing);
+    if (lead.refusal() != 0)
+        return lead.refusal();
     const std::optional<u16> slave = gantrySlaveOf(drive);
     return slave ? calibrateGantry(drive, *slave, position) : calibrateDrive(drive, position);
 }

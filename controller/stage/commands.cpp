@@ -135,7 +135,8 @@ u32 runCommand(const Command& command)
                                   [&](const Row& each) { return each.code == command.code; });
     if (row == std::end(cCommands))
         return refuseSlowly(command);
-    const Lead lead(command.drive, row->leads(command), eFor_Command);
+    const EPurpose purpose = row->code == eCMD_doHoming ? eFor_Homing : eFor_Command;
+    const Lead lead(command.drive, row->leads(command), purpose);
     if (lead.refusal() != 0)
         return lead.refusal();
     if (row->gear == eGearOff)

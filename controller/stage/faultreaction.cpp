@@ -21,12 +21,19 @@ void switchOff(u16 drive)
         DCMD_turnOff(*slave);
 }
 
+// The slave of a gantry has that of its master, but doesn't park without it.
+u8 reactionOf(u16 drive)
+{
+    const std::optional<u16> master = gantryMasterOf(drive);
+    const u8 mode = InitPar[master.value_or(drive)].FaultReactionCode;
+    return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
+}
+
 // In two halves, so that several drives can brake before anybody waits for one.
 class Reaction
 {
 public:
-    explicit Reaction(u16 drive)
-        : mDrive(drive), mMode(InitPar[drive].FaultReactionCode), mError(dataOf(drive).DriveError)
+    explicit Reaction(u16 drive) : mDrive(drive), mMode(reactionOf(drive)), mError(dataOf(drive).DriveError)
     {
         localsOf(drive).FaultReactionDone = 1;
         if (mMode == eFR_StopOff || mMode == eFR_Stop || mMode == eFR_GoToParkPosition)
@@ -54,8 +61,8 @@ private:
         u32 cause = mError;
         if (mError == 0) {
             cause = eERR_MachineStop;
-            Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Code: %x, Mask: %x", mDrive,
-                       InitPar[mDrive].FaultReactionCode, psQN_Lxc40->ErrorFlags);
+            Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Code: %x, Mask: %x", mDrive, mMode,
+                       psQN_Lxc40->ErrorFlags);
         } else {
             Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, No reaction, Fault: %x, Mask: %x",
                        mDrive, mError, psQN_Lxc40->ErrorFlags);
@@ -92,7 +99,7 @@ private:
 
 bool hasFaultReaction(u16 drive)
 {
-    const u8 mode = InitPar[drive].FaultReactionCode;
+    const u8 mode = reactionOf(drive);
     return mode != eFR_None && mode <= eFR_GoToParkPosition;
 }
 

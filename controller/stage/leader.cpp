@@ -20,24 +20,38 @@ std::atomic<u16> lostDrives[cMailboxDrives]; // a mask for each task
 std::atomic<bool> holdsUpAReaction[cMailboxDrives];
 static_assert(std::atomic<Claim>::is_always_lock_free);
 
+// A slave that stands uncoupled can be moved alone, to level the gantry, until somebody takes the master.
+bool isLedWith(u16 slave, u16 master)
+{
+    return hasFlag(dataOf(slave), TG::cDFR_Gantry) || claims[master].load().purpose != eFor_Nothing;
+}
+
 Claim claimOf(u16 drive)
 {
-    const u16 led = gantryMasterOf(drive).value_or(drive);
+    const std::optional<u16> master = gantryMasterOf(drive);
+    const u16 led = master && isLedWith(drive, *master) ? *master : drive;
     const Claim claim = claims[led];
     return claim.purpose != eFor_Nothing ? claim : Claim { static_cast<u8>(led), eFor_Nothing };
 }
 
+bool isTakenByAnother(u16 drive, u16 task)
+{
+    const Claim claim = claims[drive];
+    return claim.purpose != eFor_Nothing && claim.task != task;
+}
+
+// Alone, a slave can be moved but not homed: that would take it to its limit switch.
 u32 findRefusal(u16 task, u16 drives, EPurpose purpose)
 {
     u32 refusal = 0;
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         if ((drives & maskOf(drive)) == 0)
             continue;
-        if (gantryMasterOf(drive))
+        const std::optional<u16> master = gantryMasterOf(drive), slave = gantrySlaveOf(drive);
+        if (master && (isLedWith(drive, *master) || (drives & maskOf(*master)) != 0 || purpose == eFor_Homing))
             return eERR_GantrySlave;
-        const Claim claim = claims[drive];
-        const bool yields = claim.purpose == eFor_Job && purpose == eFor_Reaction;
-        if (claim.purpose != eFor_Nothing && claim.task != task && !yields)
+        const bool yields = claims[drive].load().purpose == eFor_Job && purpose == eFor_Reaction;
+        if ((isTakenByAnother(drive, task) && !yields) || (slave && isTakenByAnother(*slave, task)))
             refusal = eERR_SG_CmdBusy;
     }
     return refusal;

@@ -1,6 +1,6 @@
 // Who leads a drive. Every drive has its own task, but only one task at a time may move, hold or stop it:
 //
-//   the slave of a gantry     whoever leads its master
+//   the slave of a gantry     whoever leads its master, while that is led or the two are coupled; else as below
 //   a drive that is taken     the task that has taken it for a command or a fault reaction
 //   any other                 its own task
 //
@@ -46,7 +46,7 @@ public:
     Lead(const Lead&) = delete;
     Lead& operator=(const Lead&) = delete;
 
-    // 0, eERR_GantrySlave, or eERR_SG_CmdBusy when another task has one of them.
+    // 0, eERR_GantrySlave, or eERR_SG_CmdBusy when another task has one of them, or the slave of one of them.
     u32 refusal() const { return mRefusal; }
     bool has(u16 drive) const; // still
 

@@ -127,6 +127,9 @@ u32 PQ2_turnOn(u16 drive)
     switchGearOff(drive);
     if (const std::optional<u16> slave = gantrySlaveOf(drive))
         return turnOnGantry(true, drive, *slave);
+    const std::optional<u16> master = gantryMasterOf(drive);
+    if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
+        DCMD_setGantryMode(eGantry_Release, *master, drive);
     const u32 result = DCMD_turnOn(drive);
     if (result == 0)
         setState(drive, eFLG_On);

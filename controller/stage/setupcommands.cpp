@@ -187,11 +187,11 @@ u32 setGantryMode(const Command& command)
         return eERR_PowerStageOn;
     if (on ? gantrySlaveOf(master) == slave : !gantrySlaveOf(master))
         return 0;
+    if (on && (gantryMasterOf(master) || gantryMasterOf(slave) || gantrySlaveOf(slave)))
+        return eERR_GantrySlave; // a slave has one master, and none of its own
     const Lead lead(master, maskOf(master) | (on ? maskOf(slave) : 0), eFor_Command);
     if (lead.refusal() != 0)
         return lead.refusal();
-    if (on && gantrySlaveOf(slave))
-        return eERR_GantrySlave; // a slave has none of its own
     dissolveGantry(master);
     if (on) {
         localsOf(master).GantryAxisId = command.P0;
@@ -208,6 +208,8 @@ u32 setGearMode(const Command& command)
     const bool on = command.P1 == cOn;
     if (!isServed(master) || (on && master == drive))
         return eERR_IllegalDriveNo;
+    if (on && gantryMasterOf(drive)) // a gear outlasts its command, and would drag the slave away from its gantry
+        return eERR_GantrySlave;
     const Lead lead(drive, maskOf(master), eFor_Command); // a master that moves is stopped dead
     if (lead.refusal() == eERR_GantrySlave || (on && lead.refusal() != 0))
         return lead.refusal();

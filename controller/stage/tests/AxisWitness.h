@@ -204,18 +204,20 @@ private:
         order.reset();
     }
 
+    u8 reactionOf(int drive) const { return axes[axes[drive].master.value_or(drive)].reaction; }
+
     void expectReaction(const Way& way, bool hasTarget)
     {
         Axis& axis = axes[way.drive];
-        if (axis.reaction == NLxc40::eFR_None && hasTarget)
+        if (reactionOf(way.drive) == NLxc40::eFR_None && hasTarget)
             letRunOn(way.drive, way.speed);
-        else if (axis.reaction != NLxc40::eFR_None)
+        else if (reactionOf(way.drive) != NLxc40::eFR_None)
             axis.braking = { way.drive, std::max(way.speed, speedOf(axis.braking)), nullptr, mCycle + cToStop };
     }
 
     void expectSwitchedOff(int drive) const
     {
-        if (axes[drive].reaction != NLxc40::eFR_Off && axes[drive].reaction != NLxc40::eFR_StopOff)
+        if (reactionOf(drive) != NLxc40::eFR_Off && reactionOf(drive) != NLxc40::eFR_StopOff)
             return;
         for (int each = 0; each < cDrives; ++each)
             if (each == drive || (axes[each].master == drive && !axes[each].order)) {

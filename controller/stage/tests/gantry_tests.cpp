@@ -174,6 +174,83 @@ TEST_F(Gantry, IsResetThroughItsMasterAlsoWhenItsSlaveHasFaultedDuringAReset)
     }
 }
 
+TEST_F(Gantry, LetsItsSlaveMoveAloneWhileTheTwoAreUncoupled)
+{
+    block().ME.ME_PA.ME_ID_X = cMaster;
+    home({ cMaster, cOther });
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+    ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+    const i32 place = Machine::axis(cMaster).position;
+    const struct {
+        int drive;
+        u8 code;
+        StageHost::Parameters parameters;
+    } ofThePair[] = {
+        { cMaster, eCMD_doHoming, {} },
+        { cMaster, eCMD_doPowerOn, {} },
+        { cMaster, eCMD_goPosition, { 0, mm } },
+        { cMaster, eCMD_setCalOffset, { 0, mm } },
+        { cOther, eCMD_doVector, { cMaster, mm, mm } },
+        { cOther, eCMD_setGearMode, { cMaster, 1 } },
+        { cOther, eCMD_doMeander, {} },
+    };
+    host.start(cSlave, eCMD_goPosition, { 0, 2 * mm, mm });
+    host.wait(0.1);
+    for (const auto& command : ofThePair)
+        EXPECT_EQ(host.run(command.drive, command.code, command.parameters), eERR_SG_CmdBusy) << +command.code;
+    EXPECT_EQ(host.result(cSlave), 0u);
+    host.wait(0.01);
+    EXPECT_NEAR(skew(), 2 * mm, 2);
+    EXPECT_EQ(Machine::axis(cMaster).position, place);
+
+    EXPECT_EQ(host.run(cSlave, eCMD_doHoming), eERR_GantrySlave) << "it would go to its limit switch";
+    home({ cMaster });
+    EXPECT_NEAR(skew(), 2 * mm, 2) << "which is level now";
+}
+
+TEST_F(Gantry, LetsItsSlaveBeJoggedBeforeItIsHomedAndAfterAFault)
+{
+    for (const bool hasFaulted : { false, true }) {
+        SCOPED_TRACE(hasFaulted);
+        if (hasFaulted) {
+            home({ cMaster });
+            Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+            ASSERT_TRUE(host.waitUntil([&] { return !host.has(cMaster, eFLG_On); }, 1));
+            EXPECT_EQ(host.run(cSlave, eCMD_goVelocity, { 0, mm }), eERR_GantrySlave) << "still coupled";
+            ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
+        }
+        takeAsLevel();
+        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+        host.start(cSlave, eCMD_goVelocity, { 0, 10 * mm });
+        ASSERT_TRUE(host.waitUntil([&] { return skew() > 8 * mm; }, 2));
+        EXPECT_EQ(host.cancel(cSlave), 0u);
+    }
+}
+
+TEST_F(Gantry, StopsASlaveThatMovesAloneInItsMastersWay)
+{
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    InitPar[cSlave].FaultReactionCode = eFR_None;
+    for (const u8 mode : { eFR_Off, eFR_StopOff, eFR_Stop, eFR_GoToParkPosition }) {
+        SCOPED_TRACE(+mode);
+        InitPar[cMaster].FaultReactionCode = mode;
+        home({ cMaster });
+        ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+        host.start(cSlave, eCMD_goPosition, { 0, 20 * mm, 10 * mm });
+        host.wait(0.5);
+        const i32 place = Machine::axis(cSlave).position;
+        board_panel().inputs[0] |= 1 << 7;
+        EXPECT_EQ(host.result(cSlave), eERR_MachineStop);
+        host.wait(1);
+        EXPECT_NEAR(Machine::axis(cSlave).position, place, mm);
+        EXPECT_EQ(host.has(cSlave, eFLG_On), mode >= eFR_Stop);
+        board_panel().inputs[0] &= ~(1U << 7);
+        host.wait(0.01);
+        ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
+    }
+}
+
 TEST_F(Gantry, IsOffWhenOneOfItsDrivesFaultsWhileItIsSwitchedOn)
 {
     for (const int victim : { cMaster, cSlave }) {

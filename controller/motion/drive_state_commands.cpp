@@ -5,6 +5,7 @@
 #include "driveflags.h"
 #include "errorcodes.h"
 #include "fpga.h"
+#include "gantrylevel.h"
 #include "realtime.h"
 #include "target.h"
 #include "vx2.h"
@@ -128,9 +129,12 @@ u32 Walk::switchOn()
     RT_waitNextNRTCycle();
 
     u32 reference = cVX2_ReferenceLost; // unless the drive says otherwise
-    NVX2::getVX2Object(mDrive, eVX2_Reference, reference);
-    if ((reference & cVX2_ReferenceLost) != 0)
+    const bool isTold = NVX2::getVX2Object(mDrive, eVX2_Reference, reference) == 0;
+    if ((reference & cVX2_ReferenceLost) != 0) {
         TG::clearFlag(mData, TG::cDFR_IsCalibrated);
+        if (isTold)
+            DV::forgetLevel(mDrive);
+    }
     return error;
 }
 

@@ -6,6 +6,7 @@
 #include "drivechecks.h"
 #include "errorcodes.h"
 #include "fpga.h"
+#include "gantrylevel.h"
 #include "log.h"
 #include "power.h"
 #include "sg.h"
@@ -68,6 +69,7 @@ void checkReference(int drive, const char* caller)
     if ((readObject(drive, eVX2_Reference) & cVX2_ReferenceLost) == 0)
         return;
     DCMD_clearFlags(drive, cDFR_IsCalibrated);
+    forgetLevel(static_cast<u16>(drive));
     Log::trace(NCmdLine::cDebugInformation, "\nI: %s. Drive: %d, Clear Cal-Flag", caller, drive);
 }
 

@@ -4,6 +4,7 @@
 #include "drivechecks.h"
 #include "homingaxis.h"
 #include "mathematics.h"
+#include "steps.h"
 #include "vx2.h"
 
 namespace DV {
@@ -72,6 +73,11 @@ u32 calibrateAbsolute(const HomingAxis& axis)
     return error;
 }
 
+bool measuresSlave(u8 method)
+{
+    return method == eCAL_LimitSwitchN || method == eCAL_LimitSwitchP || method == eCAL_ZeroPulse;
+}
+
 u32 runMethod(const HomingAxis& axis)
 {
     const tsDriveData& data = axis.masterData();
@@ -79,7 +85,7 @@ u32 runMethod(const HomingAxis& axis)
     switch (data.cal_Method) {
     case eCAL_ever:
         axis.setReference(data.s_act_0);
-        return 0;
+        return levelGantry(axis);
     case eCAL_LimitSwitchN:
         return DCMD_movetoLimitSwitch_VX2(axis, velocity, false);
     case eCAL_LimitSwitchP:
@@ -91,12 +97,12 @@ u32 runMethod(const HomingAxis& axis)
     case eCAL_NokLimitSwitchP:
         return DCMD_movetoLimitSwitchNok_VX2(axis, -velocity);
     case eCAL_Absolute:
-        return calibrateAbsolute(axis);
+        return Steps().then(calibrateAbsolute, axis).then(levelGantry, axis).result();
     case eCAL_Input: // these take the positions as they are
     case eCAL_GapNok:
     case eCAL_CurrentLimit:
     case eCAL_ApplicationFunktion:
-        return 0;
+        return levelGantry(axis);
     default:
         return eERR_IllegalCalMothod;
     }
@@ -128,7 +134,7 @@ u32 waitForSwitch(int drive, u64 limitSwitch, bool pressed)
 
 } // namespace
 
-u32 DCMD_doHoming(int drive, int, i64)
+u32 DCMD_doHoming(int drive, int skew, i64)
 {
     if (const u32 error = DCMD_testStartCondition(drive, eStart_Move, false))
         return error;
@@ -136,15 +142,24 @@ u32 DCMD_doHoming(int drive, int, i64)
     axis.setFlag(cDFR_IsCalibrated, false);
     const HomingProfile profile(axis.master);
     std::optional<HomingProfile> slaveProfile;
+    std::optional<KeptLevel> level;
     if (hasFlag(axis.masterData(), cDFR_GantryMaster)) {
         axis.slave = axis.masterData().gantry_SlaveAxis;
         if (const u32 error = checkSlave(axis.master, axis.slave))
             return error;
         axis.setFlag(cDFR_IsCalibrated, false);
         slaveProfile.emplace(axis.slave);
+        if (skew == eSkew_AsWhenLevel || !measuresSlave(axis.masterData().cal_Method)) {
+            axis.level = levelOf(axis.slave).value_or(skewOf(axis.master, axis.slave));
+            setLevel(axis.slave, axis.level);
+        }
+        level.emplace(axis.slave);
     }
 
     const u32 result = runMethod(axis);
+    level.reset();
+    if (result == 0 && axis.level) // cams may have told it better
+        setLevel(axis.slave, skewOf(axis.master, axis.slave));
     axis.setFlag(cDFR_IsCalibrated, result == 0);
     Log::trace(cDebugInformation, "\nI: DRIVE.Home End, Result: 0x%x", result);
     return result;

@@ -3,6 +3,7 @@
 
 #include "commandline.h"
 #include "drive.h"
+#include "gantrylevel.h"
 #include "log.h"
 #include "realtime.h"
 #include "sg.h"
@@ -20,6 +21,7 @@ using RealTime::RT_waitNextNRTCycle;
 struct HomingAxis {
     u16 master;
     u16 slave; // the master, where there is no other
+    std::optional<i64> level {}; // of a gantry that has to end the homing as it was
 
     bool isGantry() const { return slave != master; }
     TG::tsDriveData& masterData() const { return *TG::getDriveDataPointer(master); }
@@ -32,6 +34,9 @@ struct HomingAxis {
     }
     // Moves the coordinates of both drives, not the drives, so that the master's `position` becomes its reference point.
     void setReference(i64 position) const { SG::shiftPositions(master, slave, position - configuredReference(master)); }
+
+    // What the slave's positions have to be shifted by before it goes to its master, for the gantry to be level there.
+    i64 adjustment() const { return level ? *level - skewOf(master, slave) : 0; }
 
     // The position that the reference point of a drive gets.
     static i64 configuredReference(u16 drive) { return TG::getDriveInitDataPointer(drive)->cal_ReferenceOffset; }
@@ -47,6 +52,9 @@ struct SectionResult {
 
 // Moves the axis until it has found the goal or a limit switch, and stops it.
 SectionResult DCMD_homingSection_VX2(const HomingAxis& axis, i64 velocity, Goal goal);
+
+// The slave goes back alone to where it stood in a level gantry, which is coupled again.
+u32 levelGantry(const HomingAxis& axis);
 
 // Both begin against `velocity`, and find the reference on the way back.
 u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPulseFirst);

@@ -153,7 +153,8 @@ u32 crossCam(const HomingAxis& axis, i64 velocity)
     return error;
 }
 
-// How far the slave has to move for the gantry to stand square. A slave without a reference of its own is only measured.
+// How far the slave has to move for the gantry to stand square. A slave without a reference of its own is only measured:
+// it goes back to where it was.
 u32 findAdjustment(const HomingAxis& axis, i64 camDistance, i64& adjustment)
 {
     const i64 reference = HomingAxis::configuredReference(axis.slave);
@@ -165,6 +166,8 @@ u32 findAdjustment(const HomingAxis& axis, i64 camDistance, i64& adjustment)
     Log::trace(cDebugErrors, "\nDRIVE.MoveToLimitSwitch. SlaveCalOffset: %8.3f", shown(reference));
     axis.masterData().s_adjust = skew;
     if (reference == 0) {
+        adjustment = axis.adjustment();
+        axis.masterData().s_adjust = skew - adjustment;
         Log::trace(cDebugErrors, "\nDRIVE.MoveToLimitSwitch. No Adjustment. InitiatorDifferrence: %8.3f", shown(skew));
         return 0;
     }
@@ -223,6 +226,22 @@ u32 squareGantry(const HomingAxis& axis, i64 velocity, i64 cam, u32 error)
 
 } // namespace
 
+u32 levelGantry(const HomingAxis& axis)
+{
+    const i64 adjustment = axis.adjustment();
+    if (adjustment == 0)
+        return 0;
+    if (const u32 error = DCMD_setGantryMode(eGantry_Release, axis.master, axis.slave))
+        return error;
+    SG::shiftPositions(axis.slave, adjustment);
+    setFlag(axis.slaveData(), cDFR_IsCalibrated); // the positioning asks for it
+    const u32 error = goTo(axis, axis.slave, axis.masterData().sg_s_out, axis.slaveData().pg_v_spt);
+    const u32 fault = DCMD_isGantryOk(axis.master, axis.slave); // says more
+    if (fault != 0 || error != 0)
+        return fault != 0 ? fault : error;
+    return DCMD_setGantryMode(eGantry_Couple, axis.master, axis.slave);
+}
+
 u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPulseFirst)
 {
     if (const u32 error = beginSearch(axis, zeroPulseFirst))
@@ -250,6 +269,8 @@ u32 DCMD_movetoLimitSwitch_VX2(const HomingAxis& axis, i64 velocity, bool zeroPu
     axis.masterData().s_adjust = pulse;
     if (error == 0)
         axis.setReference(pulse);
+    if (error == 0)
+        error = levelGantry(axis);
     if (error == 0 && axis.isGantry())
         measureSlave(axis, pulse, slavePulse);
     Log::trace(cDebugInformation, "\nI: DRIVE.MoveToLimitSwitch, Set Reference. Result: 0x%x", error);

@@ -10,6 +10,7 @@
 #include "drivechecks.h"
 #include "errorcodes.h"
 #include "fpga.h"
+#include "gantrylevel.h"
 #include "startstop.h"
 #include "target.h"
 
@@ -180,6 +181,8 @@ void installSGFunction(u16 drive, Function state, u8 id)
         data->ipm_Mode = eIPM_NoInterpolation;
     data->sg_pFunction = state != nullptr;
     data->sg_function = id;
+    if (id >= SG_STATE_Move && id != SG_STATE_Gantry)
+        DV::setLevel(drive, {}); // the slave of a gantry is on a way of its own
 }
 
 void CmdOff()

@@ -5,6 +5,7 @@
 #include "commandline.h"
 #include "drive.h"
 #include "errorcodes.h"
+#include "gantrylevel.h"
 #include "homing.h"
 #include "log.h"
 #include "mailbox.h"
@@ -86,8 +87,8 @@ u32 calibrateDrive(u16 drive, i64 position)
 
 // --- Gantry ---
 
-// As the two stand, they count as level, and so they are homed.
-void homeAsPair(Steps& steps, u16 master, u16 slave)
+// They are coupled and homed as they stand.
+void homeAsPair(Steps& steps, u16 master, u16 slave, ESkew skew)
 {
     steps.then(DCMD_setGantryMode, eGantry_SwitchOff, master, slave);
     steps.then(DCMD_turnOn, master, 0).pause(cLongPause).then(DCMD_turnOff, master, 0).pause(cLongPause);
@@ -95,7 +96,7 @@ void homeAsPair(Steps& steps, u16 master, u16 slave)
     const i64 difference = limited(i128 { DCMD_getSetPointPosition(slave) } - DCMD_getSetPointPosition(master));
     steps.then(DCMD_setReferenceOffset, slave, difference).pause(cLongPause);
     steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave).pause(cShortPause);
-    steps.then(DCMD_isCancel, master).then(DCMD_doHoming, master, 0, 0).pause(cShortPause);
+    steps.then(DCMD_isCancel, master).then(DCMD_doHoming, master, skew, 0).pause(cShortPause);
 }
 
 u32 checkAdjustment(const tsDriveData& slave)
@@ -119,6 +120,8 @@ void level(Steps& steps, u16 master, u16 slave)
     steps.then(DCMD_turnOn, master, 0).pause(cShortPause).then(DCMD_turnOn, slave, 0).pause(cShortPause);
     steps.then(bringToMaster, slave, master).pause(cShortPause);
     steps.then(coupleGantry, master, slave).pause(cShortPause);
+    if (!steps.hasFailed())
+        setLevel(slave, skewOf(master, slave));
 }
 
 u32 calibrateGantry(u16 master, u16 slave, i64 position)
@@ -127,8 +130,9 @@ u32 calibrateGantry(u16 master, u16 slave, i64 position)
         return error;
     Steps steps;
     prepare(steps, { master, slave });
-    homeAsPair(steps, master, slave);
-    if (getDriveInitDataPointer(slave)->cal_ReferenceOffset != 0) {
+    const bool hasOwnReference = getDriveInitDataPointer(slave)->cal_ReferenceOffset != 0;
+    homeAsPair(steps, master, slave, hasOwnReference ? eSkew_IsLeftToTheCaller : eSkew_AsWhenLevel);
+    if (hasOwnReference) {
         const u32 tooBig = checkAdjustment(dataOf(slave));
         steps.then([=] { return tooBig; });
         if (tooBig == 0)

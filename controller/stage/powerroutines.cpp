@@ -4,6 +4,7 @@
 #include "commandline.h"
 #include "drive.h"
 #include "errorcodes.h"
+#include "gantrylevel.h"
 #include "log.h"
 #include "mailbox.h"
 #include "steps.h"
@@ -88,6 +89,7 @@ u32 bringToMaster(u16 slave, u16 master)
 {
     if (const u32 error = DCMD_isGantryOk(master, slave))
         return error;
+    const KeptLevel level(slave);
     const WithoutLimits limits(slave);
     return moveTo(slave, DCMD_getSetPointPosition(master));
 }

@@ -6,6 +6,7 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
+#include "gantrylevel.h"
 #include "hostunits.h"
 #include "log.h"
 #include "mathematics.h"
@@ -43,6 +44,7 @@ void dissolveGantry(u16 master)
     if (!slave)
         return;
     clearState(*slave, eFLG_Slave);
+    DV::forgetLevel(*slave);
     if (hasFlag(dataOf(master), TG::cDFR_GantryMaster)) // a failed homing or a fault reaction has left it coupled
         DV::DCMD_setGantryMode(DV::eGantry_Release, master, *slave);
 }

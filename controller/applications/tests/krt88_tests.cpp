@@ -141,6 +141,24 @@ TEST_F(Cnc, MovesAGantryOnlyThroughItsMaster)
     EXPECT_NE(DV::DCMD_isDriveOk(1), 0u);
 }
 
+TEST_F(Cnc, KeepsTheSkewOfAGantryThroughAllCalibrations)
+{
+    setUserParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
+    start();
+    Machine::drive(0).cal_Method = TG::eCAL_LimitSwitchN;
+    axis(0).negativeSwitch = axis(1).negativeSwitch - cMm; // each stops where it finds its own
+    const i32 skew = axis(1).position - axis(0).position;
+    for (int round = 0; round < 8; ++round) {
+        const i32 slaveReference = round % 2 * 2 * cMm; // only a search for cams squares the gantry by it
+        ASSERT_EQ(command(0, CMD_Cal, cMm, slaveReference), 0u);
+        EXPECT_NEAR(restingPlace(1) - restingPlace(0), skew, 2) << round;
+        give(0, CMD_Pos, 50 * cMm);
+        runCycles(cSecond / 2);
+        axis(1).raiseFault = eE2_MotorTemperature;
+        EXPECT_NE(result(0), 0u);
+    }
+}
+
 TEST_F(Cnc, StandsWhileTheCoverIsOpenAndThenGoesOn)
 {
     startOnTheWayTo(100 * cMm);

@@ -52,6 +52,7 @@ public:
 
         // What has been seen
         std::optional<i32> zero {};        // while it is homed: the true position that reads 0
+        std::optional<i32> level {};       // from its gantry's master, after every homing
         std::optional<i32> apartAtRest {}; // from its gantry's master, when that last stood
         double runsOn = 0;                 // without a command, until it has come to rest
         long runsOnFrom = 0;
@@ -162,16 +163,41 @@ private:
                || order.code == eCMD_goPositionJL || order.code == eCMD_doVector || order.code == eCMD_goVelocity;
     }
 
-    // A gantry counts as level as it stands when it is homed.
     void followReference(int drive)
     {
         Axis& axis = axes[drive];
         if (!has(drive, NLxc40::eFLG_Cal))
             axis.zero.reset();
         else if (!axis.zero && axis.master)
-            axis.zero = truePosition(drive) - truePosition(*axis.master) + homedZero(*axis.master);
+            axis.zero = lookAtSkew(drive) + homedZero(*axis.master);
         else if (!axis.zero)
             axis.zero = homedZero(drive);
+    }
+
+    // A gantry counts as level as it stands after its first homing, unless its slave has a reference of its own.
+    i32 lookAtSkew(int slave)
+    {
+        Axis& axis = axes[slave];
+        const i32 skew = truePosition(slave) - truePosition(*axis.master);
+        if (axis.offset != 0) {
+            axis.level.reset();
+        } else {
+            EXPECT_NEAR(skew, axis.level.value_or(skew), 32) << "homing has racked the gantry in cycle " << mCycle;
+            axis.level = axis.level.value_or(skew);
+        }
+        return skew;
+    }
+
+    // A slave that was moved alone may be level now.
+    void followLoneMoves(int commanded, const Order& order)
+    {
+        const auto moves = [&](int drive) {
+            const auto isIts = [=](const Way& way) { return way.drive == drive; };
+            return std::any_of(order.ways.begin(), order.ways.end(), isIts);
+        };
+        for (Axis& axis : axes)
+            if (axis.master && axis.master != commanded && moves(&axis - axes) && !moves(*axis.master))
+                axis.level.reset();
     }
     i32 homedZero(int drive) const { return axes[drive].mark - axes[drive].offset; }
 
@@ -189,6 +215,8 @@ private:
         }
         const u32 result = error(drive);
         tell() << "drive " << drive << " code " << +order->code << " answers " << result;
+        if (result != eERR_GantrySlave && result != eERR_SG_CmdBusy)
+            followLoneMoves(drive, *order);
         const bool hasTarget = order->code != eCMD_goVelocity && order->code != eCMD_doHoming;
         for (const Way& way : order->ways) {
             if (result == 0 && order->cancelledAt == 0 && way.hasArrived) {

@@ -1,6 +1,10 @@
 // A gantry is one axis: drive 0 leads it, and drive 1 is its slave.
 #include "SimulatedStage.h"
+#include "TestFiles.h"
 #include "driveflags.h"
+#include "vx2.h"
+
+#include <random>
 
 using namespace NLxc40;
 
@@ -251,6 +255,32 @@ TEST_F(Gantry, StopsASlaveThatMovesAloneInItsMastersWay)
     }
 }
 
+TEST_F(Gantry, CountsAsLevelAsItStandsOnceItsOldLevelMeansNothing)
+{
+    const std::function<void()> events[] = {
+        [&] { // squared by hand
+            ASSERT_EQ(host.run(cMaster, eCMD_setGantryMode, { cSlave, 0 }), 0u);
+            ASSERT_EQ(host.run(cMaster, eCMD_setGantryMode, { cSlave, 1 }), 0u);
+        },
+        [&] { Machine::axis(cMaster).objects[eVX2_Reference] = cVX2_ReferenceLost; },
+        [&] { Machine::axis(cSlave).objects[eVX2_Reference] = cVX2_ReferenceLost; },
+    };
+    Machine::drive(cMaster).cal_Method = TG::eCAL_LimitSwitchN;
+    Machine::axis(cMaster).negativeSwitch = Machine::axis(cSlave).negativeSwitch - mm;
+    for (const auto& event : events) {
+        home({ cMaster });
+        EXPECT_NEAR(skew(), 0, 2);
+        ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+        Machine::axis(cSlave).position += 7 * mm;
+        takeAsLevel();
+        event();
+        home({ cMaster });
+        EXPECT_NEAR(skew(), 0, 2);
+        for (const int drive : { cMaster, cSlave })
+            Machine::axis(drive).objects[eVX2_Reference] = 0;
+    }
+}
+
 TEST_F(Gantry, IsOffWhenOneOfItsDrivesFaultsWhileItIsSwitchedOn)
 {
     for (const int victim : { cMaster, cSlave }) {
@@ -324,3 +354,100 @@ TEST_F(SimulatedStage, TakesTheLowerOfTwoDrivesThatNameEachOtherAsTheMaster)
     EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), 0u);
     EXPECT_NEAR(host.position(1), 10 * mm, mm / 10);
 }
+
+// --- Its skew ---
+
+namespace {
+
+struct Build {
+    const char* name;
+    u8 method;
+    int firstOnSwitch = cSlave;
+    bool hasTable = false;
+    double slaveReference = 0; // mm
+};
+void PrintTo(const Build& build, std::ostream* out)
+{
+    *out << build.name;
+}
+
+struct HomedGantry : Gantry, testing::WithParamInterface<Build> {
+    void SetUp() override
+    {
+        const Build& build = GetParam();
+        for (const int drive : { cMaster, cSlave }) {
+            if (build.method != TG::eCAL_ever) // which begins anew wherever it stands
+                Machine::axis(drive).negativeSwitch = (drive == build.firstOnSwitch ? -19 : -20) * mm;
+            Machine::axis(drive).camBegin = 0;
+            Machine::axis(drive).camEnd = 10 * mm;
+            const QString group = QString("DRIVE%1/HOMING").arg(drive);
+            setStageParameter(group, "CAL_MODE", build.method);
+            setStageParameter(group, "CAL_INPUT_NO", static_cast<u8>(Machine::axis(drive).camInput));
+        }
+        setStageParameter("DRIVE1/HOMING", "CAL_REFERENCE_OFFSET", build.slaveReference);
+        if (build.hasTable) { // corrects the master by up to 40 um, but not where it parks
+            writeFile("/QUILLON/configurations/param/xy.xml",
+                      "<C_TABLE_COMPENSATION_FORMAT version='1'><HEADER><DRIVE_0>0</DRIVE_0><DRIVE_1>2</DRIVE_1>"
+                      "<START_0>0</START_0><START_1>0</START_1><DELTA_0>10</DELTA_0><DELTA_1>10</DELTA_1>"
+                      "<SIZE_0>2</SIZE_0><SIZE_1>2</SIZE_1></HEADER><POINTLIST><ROW/>"
+                      "<ROW><POINT><ADJ_0>0.04</ADJ_0></POINT><POINT><ADJ_0>0.04</ADJ_0></POINT></ROW>"
+                      "</POINTLIST></C_TABLE_COMPENSATION_FORMAT>");
+            setStageParameter("DRIVE0/CONFIG", "TABLE_COMPENSATION_FILENAME", "xy.xml");
+        }
+        startGantry();
+    }
+
+    int pick(int count) { return static_cast<int>(mRandom() % static_cast<u32>(count)); }
+
+    i32 anyPlace() { return (pick(39) - 19) * mm; }
+
+    void disturb()
+    {
+        const int what = pick(6);
+        SCOPED_TRACE(what);
+        host.run(cMaster, eCMD_goPosition, { 0, anyPlace() });
+        if (what < 2) {
+            host.start(cMaster, eCMD_goPosition, { 0, anyPlace() });
+            host.wait(0.1);
+            Machine::axis(what).raiseFault = eE2_MotorTemperature;
+            host.result(cMaster);
+        } else if (what == 2) {
+            host.start(cMaster, eCMD_doHoming);
+            host.wait(pick(500) * 0.01);
+            host.cancel(cMaster);
+        } else if (what == 3) {
+            host.run(cMaster, eCMD_doPowerOff);
+            Machine::axis(cSlave).position += pick(2 * mm) - mm;
+            EXPECT_EQ(host.run(cMaster, eCMD_doPowerOn), 0u);
+        } else if (what == 4) {
+            host.run(cMaster, eCMD_doPowerOff);
+            Machine::axis(cMaster).position += pick(2 * mm) - mm;
+        }
+    }
+
+    std::mt19937 mRandom { 1 };
+};
+
+} // namespace
+
+TEST_P(HomedGantry, StaysLevelThroughAllHomingsAndMishaps)
+{
+    home({ cOther, cMaster });
+    if (GetParam().slaveReference != 0)
+        takeAsLevel();
+    for (int round = 0; round < 40; ++round) {
+        ASSERT_NEAR(skew(), 0, 16) << "after " << round << " homings";
+        disturb();
+        home({ cMaster });
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, HomedGantry,
+                         testing::Values(Build { "SlaveFirstOnItsSwitch", TG::eCAL_LimitSwitchN },
+                                         Build { "MasterFirstOnItsSwitch", TG::eCAL_LimitSwitchN, cMaster },
+                                         Build { "WithATable", TG::eCAL_ZeroPulse, cSlave, true },
+                                         Build { "Cam", TG::eCAL_NokLimitSwitchN }, Build { "NoSearch", TG::eCAL_ever },
+                                         Build { "SquaredByPulses", TG::eCAL_LimitSwitchN, cSlave, false, 0.5 },
+                                         Build { "SquaredByCams", TG::eCAL_NokLimitSwitchN, cSlave, false, 0.5 },
+                                         Build { "NothingToSquareBy", TG::eCAL_ever, cSlave, false, 0.5 }),
+                         [](const auto& test) { return test.param.name; });

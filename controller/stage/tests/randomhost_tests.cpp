@@ -211,11 +211,17 @@ struct RandomHost : testing::TestWithParam<int> {
 
     Order gantry(int drive)
     {
-        const u8 slave = static_cast<u8>(between(drive, cDrives - 1)); // only a slave with a higher number can be homed
-        const bool on = pick(2) != 0;
-        return { eCMD_setGantryMode, { slave, on }, {}, [=] {
-                    if (const std::optional<int> former = slaveOf(drive))
-                        axes[*former].master.reset();
+        const int slave = between(drive, cDrives - 1); // only a slave with a higher number can be homed
+        return gantry(drive, slave, pick(2) != 0);
+    }
+    Order gantry(int drive, int slave, bool on)
+    {
+        return { eCMD_setGantryMode, { static_cast<u8>(slave), on }, {}, [=] {
+                    const std::optional<int> former = slaveOf(drive);
+                    if (on && former == slave)
+                        return;
+                    if (former)
+                        axes[*former].master = axes[*former].level = {};
                     if (on)
                         axes[slave].master = drive;
                 } };
@@ -225,6 +231,8 @@ struct RandomHost : testing::TestWithParam<int> {
     {
         return { eCMD_setCalOffset, { 0, toHost(drive, increments) }, {}, [=] {
                     const i32 change = increments - std::exchange(axes[drive].offset, increments);
+                    if (increments != 0) // also during a homing
+                        axes[drive].level.reset();
                     for (int each = 0; each < cDrives && !axes[drive].master; ++each)
                         if ((each == drive || axes[each].master == drive) && axes[each].zero)
                             *axes[each].zero -= change;
@@ -418,8 +426,11 @@ struct RandomHost : testing::TestWithParam<int> {
             ASSERT_EQ(run(drive, offset(drive, 0)), 0u);
         }
         for (int drive = 0; drive < cDrives; ++drive) {
-            if (const std::optional<int> slave = slaveOf(drive))
+            if (const std::optional<int> slave = slaveOf(drive); slave && !axes[*slave].level) {
                 host.putAt(*slave, host.truePosition(drive)); // the fitter squares it
+                ASSERT_EQ(run(drive, gantry(drive, *slave, false)), 0u);
+                ASSERT_EQ(run(drive, gantry(drive, *slave, true)), 0u);
+            }
             ASSERT_EQ(axes[drive].master ? 0 : run(drive, homing(drive)), 0u);
         }
         for (int drive = 0; drive < cDrives; ++drive) {

@@ -1,7 +1,7 @@
 // The frame of the score option.
 #include "score.h"
 
-#include "CParamReader.h"
+#include "CParamFile.h"
 #include "commandline.h"
 #include "errorcodes.h"
 #include "log.h"
@@ -52,9 +52,11 @@ u32 loadParameter()
     std::fill(std::begin(InitPar), std::end(InitPar), tsInitPar {});
     CParamFile file;
     file.openParamFile(true, QString::fromLocal8Bit(fileName), true);
-    CParamReader reader(&file, "GENERAL");
-    NoOfDrives = std::min(reader.read<u16>("no_of_drives", 3), TG::vx2DriveCount());
-    return reader.result();
+    u16 drives = 0;
+    // The default isn't written: by this key the other modules know the old layout of the file.
+    const bool isThere = file.getValue<u16>("GENERAL", "no_of_drives", drives, 3, false, 1.0, false);
+    NoOfDrives = std::min(drives, TG::vx2DriveCount());
+    return isThere ? 0 : u32 { eERR_WrongParameterValue };
 }
 
 u32 setParameter(u16 drive)

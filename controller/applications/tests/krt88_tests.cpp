@@ -70,10 +70,10 @@ double increments(i64 value)
 }
 
 struct Cnc : testing::Test {
-    static void start()
+    static void start(const std::vector<std::string>& options = { "-k88" })
     {
         setCover(true);
-        Machine::start({ "-k88" });
+        Machine::start(options);
         ASSERT_TRUE(runUntil([] { return (paKRT88[NoOfKRT88Drives - 1].N_DNC_State & FLG_Init) != 0; }));
     }
     static void startOnTheWayTo(i32 target)
@@ -121,7 +121,7 @@ TEST_F(Cnc, MovesAGantryOnlyThroughItsMaster)
     setUserParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
     setUserParameter("DRIVE-1/LIMITS", "IP_S_LIMIT_P", 1.0);
     setUserParameter("DRIVE-2/CONFIG", "GANTRY_SLAVE_ID", u8 { 8 }); // none
-    start();
+    start({ "-k88", "-score" });                                     // which reads the same file
     EXPECT_EQ(command(1, CMD_Cal), eRES_GantrySlave);
     EXPECT_EQ(command(2, CMD_Cal), 0u);
 

@@ -2,6 +2,7 @@
 #include "userparameters.h"
 
 #include "CParamReader.h"
+#include "driveflags.h"
 #include "target.h"
 
 namespace TG {
@@ -14,6 +15,13 @@ void inBothRecords(u16 drive, Change change)
 {
     change(*getDriveInitDataPointer(drive));
     change(*getDriveDataPointer(drive));
+}
+
+// All positions of a drive count from its reference: one that is on would jump, and one that is homed be wrong.
+bool needsReference(const tsDriveData& drive)
+{
+    const u16 state = drive.DriveState;
+    return hasFlag(drive, cDFR_IsCalibrated) || (state >= eSwitchedOn && state < eFault);
 }
 
 } // namespace
@@ -66,12 +74,16 @@ void applyUserParameters(u16 drive, const tsUserParameters& par)
         record.UpperPositionLimit = par.ip_s_limit_p;
         record.PositionErrorWindowSize = par.ip_s_position_error;
         record.PositionWindowSize = par.ip_s_position_window;
-        record.cal_ReferenceOffset = par.ip_s_cal_offset;
         record.cal_Velocity = par.cal_Velocity;
         record.cal_Acceleration = par.cal_Acceleration;
         record.cal_Jerk = par.cal_Jerk;
         record.cal_Method = par.ip_cal_Method;
     });
+
+    getDriveInitDataPointer(drive)->cal_ReferenceOffset = par.ip_s_cal_offset;
+    tsDriveData& data = *getDriveDataPointer(drive);
+    if (!needsReference(data)) // the next homing takes the offset from the init record
+        data.cal_ReferenceOffset = par.ip_s_cal_offset;
 }
 
 void applyStandardStop(u16 drive, const tsUserParameters& par)

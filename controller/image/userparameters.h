@@ -54,7 +54,8 @@ i64 justAbove(i64 value); // the default of a maximum, from that of the profile
 void readUserProfile(CParamReader& in, u16 drive, tsUserParameters& par); // limits of the position, profile, maxima
 void readUserHoming(CParamReader& in, u16 drive, tsUserParameters& par);  // and the windows
 
-// Into the init record and the working record of the drive.
+// Into the init record and the working record of the drive. One that is homed or switched on keeps its reference, and a new
+// offset counts from its next homing.
 void applyUserParameters(u16 drive, const tsUserParameters& par);
 void applyStandardStop(u16 drive, const tsUserParameters& par);
 void applyStopAndAdjustment(u16 drive, const tsUserParameters& par); // standard stop, maximum adjustment, polarity

@@ -55,6 +55,12 @@ double millimetres(int number) // of the set point, to the µm
 using Place = std::array<double, 2>;
 using Places = std::vector<Place>;
 
+double trueWay(int number) // from the place that homing finds
+{
+    constexpr double cZeroPulse = 40;
+    return static_cast<double>(axis(number).position) / cMm - cZeroPulse;
+}
+
 // Watches every cycle what the tool does.
 struct Witness {
     int z = 2;
@@ -185,6 +191,26 @@ TEST_F(Application, SwitchesOnOnlyWithParametersAndPower)
     EXPECT_TRUE(runUntil([] { return DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }));
     runCycles(cSecond);
     EXPECT_EQ(+app().State, eWaitPower); // until the input is released
+}
+
+TEST_F(Application, KeepsTheReferenceOfAnAxisWhenItTakesItsParametersAgain)
+{
+    Machine::setParameter("Drive1", "ip_s_cal_offset", 5.0, "user.xml");
+    startAndHome(1);
+    app().ds_master = 20 * cOneMillimetre;
+    const auto goesTo = [](double end) {
+        setInput(cStart, true);
+        return runUntil([=] { return millimetres(1) == 20 && std::fabs(trueWay(1) - end) < 0.001; });
+    };
+    EXPECT_TRUE(goesTo(15));
+    setInput(cStart, false);
+    ASSERT_TRUE(runUntil([] { return millimetres(1) == 0; }));
+    runCycles(cSecond);
+    app().State = eWaitParameters;
+    runCycles(cSecond);
+    EXPECT_NEAR(trueWay(1), -5, 0.001);
+    app().State = eRun;
+    EXPECT_TRUE(goesTo(15));
 }
 
 // --- Tests of a machine ---

@@ -214,9 +214,8 @@ void CommandTask::arc()
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 4, arc");
     const i64 startTime = RealTime::RT_getTimeNS();
-    const u32 result = doArc(mApp.s_diameter, cX, 0);
-    Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", result);
-    mError = waitForXAndY();
+    mError = doArc(mApp.s_diameter, cX, 0);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", mError);
     mApp.runtime = RealTime::RT_getTimeNS() - startTime;
 
     waitForInput(startInput(), false);

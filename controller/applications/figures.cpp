@@ -28,7 +28,7 @@ void giveWayNowAndThen(u32& steps)
 void cutBy(Sequence& steps, int drive, i64 distance)
 {
     const i64 target = DCMD_getSetPointPosition(drive) + distance;
-    if (steps.goBy(drive, distance).result() == 0)
+    if (steps.then(DCMD_startPositioningRelative, drive, distance, 0).thenUnasked(waitForXAndY).result() == 0)
         return;
     Log::trace(NCmdLine::cDebugErrors, "\nERR %c, result: %x, Pos: %x:%08x", drive == cX ? 'x' : 'y', steps.result(),
                upperHalf(target), lowerHalf(target));
@@ -51,8 +51,10 @@ u32 doZ(int drive, i64 target, i64 velocity)
 u32 doArc(i64 radius, u16 unitDrive, i64 velocity)
 {
     const tsAplData& app = *paAplData;
-    return DCMD_doArc(cX, cY, static_cast<double>(radius) * TG::unitFactorsOf(unitDrive).s, radians(app.phi_start),
-                      radians(app.phi_end), app.clockwize != 0, velocity);
+    const double size = static_cast<double>(radius) * TG::unitFactorsOf(unitDrive).s;
+    const u32 error =
+        startArc(cX, cY, size, radians(app.phi_start), radians(app.phi_end), app.clockwize != 0, velocity);
+    return error != 0 ? error : waitForXAndY();
 }
 
 u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)

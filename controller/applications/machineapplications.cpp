@@ -128,10 +128,7 @@ private:
     }
     Sequence& down(Sequence& steps) const { return steps.then(doZ, mMachine.z, mApp.s_depth, mApp.v_z_dip); }
     Sequence& up(Sequence& steps) const { return steps.then(doZ, mMachine.z, 0, mApp.v_retract); }
-    Sequence& arc(Sequence& steps, i64 radius) const
-    {
-        return steps.mayGoOn() ? steps.thenUnasked(doArc, radius, cY, mApp.v_routing).thenUnasked(waitForXAndY) : steps;
-    }
+    Sequence& arc(Sequence& steps, i64 radius) const { return steps.then(doArc, radius, cY, mApp.v_routing); }
 
     u32 socketsArcAndSquare(Sequence steps) const
     {

@@ -1,6 +1,7 @@
 // The steps of a sequence that take more than one drive command.
 #include "sequence.h"
 
+#include "drivechecks.h"
 #include "homing.h"
 
 namespace NApplication {
@@ -8,14 +9,39 @@ namespace NApplication {
 using namespace DV;
 
 namespace {
+
 constexpr int cSettle = 100; // ms after each step of a gantry's start
+
+void stopXAndY()
+{
+    for (const int drive : { cX, cY })
+        DCMD_doStop(drive, eStop_Profile);
+    for (const int drive : { cX, cY })
+        DCMD_waitSpeedZero(drive);
 }
+
+// Also a line along one axis needs both drives, so each is first sent to where it stands.
+u32 startLine(i64 x, i64 y, i64 velocity)
+{
+    Steps steps;
+    for (const int drive : { cX, cY })
+        steps.then(DCMD_startPositioning, drive, DCMD_getSetPointPosition(drive), 0);
+    return steps.then(startVector, cX, cY, x, y, velocity).result();
+}
+
+} // namespace
 
 u32 waitForXAndY()
 {
-    const u32 xError = DCMD_waitInPosition(cX);
-    const u32 yError = DCMD_waitInPosition(cY);
-    return xError != 0 ? xError : yError;
+    for (;; RealTime::RT_waitNextNRTCycle()) {
+        const std::optional<u32> x = outcomeOfPositioning(*TG::getDriveDataPointer(cX));
+        const std::optional<u32> y = outcomeOfPositioning(*TG::getDriveDataPointer(cY));
+        const u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
+        if (error != 0)
+            stopXAndY();
+        if (error != 0 || (x && y))
+            return error;
+    }
 }
 
 Sequence& Sequence::home(int drive)
@@ -30,12 +56,12 @@ Sequence& Sequence::setLimits(int drive, i64 lower, i64 upper)
 
 Sequence& Sequence::line(i64 x, i64 y, i64 velocity)
 {
-    return mayGoOn() ? thenUnasked(DCMD_doVector, cX, cY, x, y, velocity).thenUnasked(waitForXAndY) : *this;
+    return mayGoOn() ? thenUnasked(startLine, x, y, velocity).thenUnasked(waitForXAndY) : *this;
 }
 
 Sequence& Sequence::lineBy(i64 dx, i64 dy)
 {
-    return mayGoOn() ? thenUnasked(DCMD_doVectorRelative, cX, cY, dx, dy, 0).thenUnasked(waitForXAndY) : *this;
+    return line(DCMD_getSetPointPosition(cX) + dx, DCMD_getSetPointPosition(cY) + dy);
 }
 
 // Each drive comes on once while the other one is off, and so without being held by it.

@@ -69,7 +69,7 @@ public:
     Sequence& home(int drive);
     Sequence& setLimits(int drive, i64 lower, i64 upper);
 
-    // All of these return when the move has ended.
+    // All of these return when the move has ended. On a line both drives stop when one of them drops out.
     Sequence& goTo(int drive, i64 target) { return then(DV::DCMD_goPosition, drive, target, 0); }
     Sequence& goBy(int drive, i64 distance) { return then(DV::DCMD_goPositionRelative, drive, distance, 0); }
     Sequence& line(i64 x, i64 y, i64 velocity = 0);
@@ -85,7 +85,7 @@ private:
     Steps mSteps;
 };
 
-// A line returns when it has begun, and an arc when X has arrived.
+// Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both.
 u32 waitForXAndY();
 
 } // namespace NApplication

@@ -126,6 +126,11 @@ u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, 
 u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity);
 u32 DCMD_doArc(int, int, i64, i64, i64); // does nothing
 
+// The same line and arc, but these return as soon as the path has begun, also when only one drive has a way to go, and
+// leave the profile as it was.
+u32 startVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity);
+u32 startArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity);
+
 // --- Couplings. A follower whose set point would jump stays where it is, and its coupling ends with an error. ---
 
 // Mode 0 ends it. Else `drive` goes `slavePeriod` whole increments for every `masterPeriod` of the master's set point.

@@ -103,9 +103,12 @@ i64 velocityOnLine(const Share& x, const Share& y, i64 velocity)
     return magnitude(velocity);
 }
 
-u32 goAlongAxis(int drive, const tsDriveData& data, i64 target, i64 velocity)
+// For a line on which the other drive has no way to go.
+using Positioning = u32 (*)(int drive, i64 target, i64 velocity);
+
+u32 goAlongAxis(Positioning go, int drive, const tsDriveData& data, i64 target, i64 velocity)
 {
-    return DCMD_goPosition(drive, target, smaller(velocity != 0 ? velocity : data.pg_v_spt, data.VelocityMax));
+    return go(drive, target, smaller(velocity != 0 ? velocity : data.pg_v_spt, data.VelocityMax));
 }
 
 // --- Arc ---
@@ -142,9 +145,7 @@ i64 velocityOnArc(const tsDriveData& x, const tsDriveData& y, i64 radius, i64 ve
     return smaller(wanted, static_cast<i64>(root_2_64_3(static_cast<u64>(square)) << 24));
 }
 
-} // namespace
-
-u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity)
+u32 runVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity, Positioning go)
 {
     tsDriveData* first = findDrive(drive1);
     tsDriveData* second = findDrive(drive2);
@@ -158,9 +159,9 @@ u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity
     const i64 dx = wholeIncrements(target1 - first->sg_s_out);
     const i64 dy = wholeIncrements(target2 - second->sg_s_out);
     if (dx == 0)
-        return goAlongAxis(drive2, *second, target2, velocity);
+        return goAlongAxis(go, drive2, *second, target2, velocity);
     if (dy == 0)
-        return goAlongAxis(drive1, *first, target1, velocity);
+        return goAlongAxis(go, drive1, *first, target1, velocity);
     const i64 length = static_cast<i64>(root_2_64_3(static_cast<u64>(dx * dx + dy * dy)));
     if (length > NTypes::I32_MAX)
         return eERR_PositionOutOfLimits;
@@ -176,6 +177,25 @@ u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity
     return launchPath(*first, *second, length * cIncrement, first->pg_v_spt);
 }
 
+} // namespace
+
+u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity)
+{
+    return runVector(drive1, drive2, target1, target2, velocity, DCMD_goPosition);
+}
+
+u32 startVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity)
+{
+    return withDrive(drive1, [&](tsDriveData& data) {
+        const i64 ownVelocity = data.pg_v_spt;
+        const i64 ownAcceleration = data.pg_a_spt;
+        const u32 error = runVector(drive1, drive2, target1, target2, velocity, DCMD_startPositioning);
+        data.pg_v_spt = ownVelocity;
+        data.pg_a_spt = ownAcceleration;
+        return error;
+    });
+}
+
 u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, i64 velocity)
 {
     return DCMD_doVector(drive1, drive2, DCMD_getSetPointPosition(drive1) + distance1,
@@ -183,7 +203,7 @@ u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, 
 }
 
 // With `direction` the path is run backwards, which turns the arc round its start by half a circle.
-u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity)
+u32 startArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity)
 {
     tsDriveData* first = findDrive(drive1);
     tsDriveData* second = findDrive(drive2);
@@ -203,8 +223,12 @@ u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angl
     circle.prepare(*first, eIPM_ARC_CoSinus, drive2, direction);
     circle.prepare(*second, eIPM_ARC_Sinus, drive2, direction);
     const i64 length = circle.nearest(direction ? -sweep * radius : sweep * radius);
-    const u32 error =
-        launchPath(*first, *second, length, velocityOnArc(*first, *second, circle.nearest(radius), velocity));
+    return launchPath(*first, *second, length, velocityOnArc(*first, *second, circle.nearest(radius), velocity));
+}
+
+u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity)
+{
+    const u32 error = startArc(drive1, drive2, radius, angle1, angle2, direction, velocity);
     return error != 0 ? error : DCMD_waitInPosition(drive1);
 }
 

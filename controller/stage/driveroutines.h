@@ -81,10 +81,6 @@ private:
 void waitForGenerator(u16 drive); // until it has taken its last command
 void holdDrives(Drives drives);
 
-// As DCMD_doVector, but it doesn't wait for the end when one of the drives has no way to go either, and leaves the
-// profile as it was.
-u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity);
-
 // The drive's own destination says too little: whoever stops it or switches it on may make that the place where it is.
 struct Goal {
     u16 drive;

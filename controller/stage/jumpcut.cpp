@@ -268,7 +268,7 @@ private:
     {
         Log::trace(cDebugInformation, "\n--- startZ%s(). S: %d", height.name, height.z);
         const i64 velocity = mPlan.JC_ACT.JC_V_Z;
-        const u32 error = mHasA ? startVector(mZ, mA, aim(mZ, height.z), aim(mA, height.a), velocity)
+        const u32 error = mHasA ? DV::startVector(mZ, mA, aim(mZ, height.z), aim(mA, height.a), velocity)
                                 : DV::DCMD_startPositioningAt(mZ, aim(mZ, height.z), velocity);
         if (error != 0)
             Log::trace(cDebugErrors, "\n--- startZ%s(). fault: %d", height.name, error);

@@ -90,18 +90,6 @@ void holdDrives(Drives drives)
 
 // --- Moves ---
 
-u32 startVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity)
-{
-    const SavedProfile profile(drive1);
-    if (DCMD_isValidPosition(drive1, target1) != 0 || DCMD_isValidPosition(drive2, target2) != 0)
-        return eERR_PositionOutOfLimits;
-    if (isThere(drive1, target1))
-        return DCMD_startPositioning(drive2, target2, velocity);
-    if (isThere(drive2, target2))
-        return DCMD_startPositioning(drive1, target1, velocity);
-    return DCMD_doVector(drive1, drive2, target1, target2, velocity);
-}
-
 std::optional<u32> outcomeOfMove(Goals goals)
 {
     for (const Goal& goal : goals)

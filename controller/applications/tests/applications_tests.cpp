@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
 using namespace NApplication;
 using Machine::axis;
@@ -367,6 +368,87 @@ TEST_F(Commands, SwitchesOnAgainWhenTheMainDriveIsOff)
     EXPECT_TRUE(runUntil([] { return millimetres(0) == 2.54 && app().State > cWaitStart; }, cPatience));
 }
 
+TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
+{
+    constexpr u32 cVector = 7, cArc = 4;
+    constexpr double cBrakingWay = 15; // mm, from 200 mm/s
+    setApplicationParameter("s_diameter", 100.0);
+    setApplicationParameter("phi_end", i64 { 180 });
+    switchOn();
+    const struct {
+        const char* name;
+        u32 code;
+        int x, y; // mm
+        int faulty;
+        bool refusesStart;
+    } paths[] = {
+        { "line, X", cVector, 200, 150, 0, false },
+        { "line, Y", cVector, 200, 150, 1, false },
+        { "line along X, Y", cVector, 200, 0, 1, false },
+        { "line along Y, X", cVector, 0, 200, 0, false },
+        { "arc, X", cArc, 0, 0, 0, false },
+        { "arc, Y", cArc, 0, 0, 1, false },
+        { "start of a line, X", cVector, 200, 150, 0, true },
+        { "start of a line, Y", cVector, 200, 150, 1, true },
+        { "start of an arc, Y", cArc, 0, 0, 1, true },
+    };
+    for (const auto& path : paths) {
+        SCOPED_TRACE(path.name);
+        const int other = 1 - path.faulty;
+        app().ds_master = path.x * cOneMillimetre;
+        app().ds_slave = path.y * cOneMillimetre;
+        if (path.refusesStart)
+            drive(path.faulty).LowerPositionLimit = 10 * cOneMillimetre;
+        give(path.code);
+        if (!path.refusesStart) {
+            ASSERT_TRUE(runUntil([] { return std::hypot(trueWay(0), trueWay(1)) > 50; }));
+            axis(path.faulty).raiseFault = eE2_MotorTemperature;
+        }
+        const double place = trueWay(other);
+        runCycles(5 * cSecond);
+        EXPECT_NEAR(trueWay(other), place, cBrakingWay);
+
+        give(0);
+        for (const bool on : { false, true, false }) { // an arc waits for this
+            setInput(cGo, on);
+            runCycles(100);
+        }
+        drive(path.faulty).LowerPositionLimit = drive(other).LowerPositionLimit;
+        ASSERT_TRUE(reachesState(cWaitStart));
+        app().State = eWaitPower;
+        ASSERT_TRUE(reachesState(eRun));
+        ASSERT_TRUE(reachesState(cWaitStart));
+    }
+}
+
+TEST_F(Commands, MoveADriveAfterLinesAsBefore)
+{
+    setApplicationParameter("s_dest", 200.0);
+    switchOn();
+    app().ds_master = app().ds_slave = 50 * cOneMillimetre;
+    for (const int number : { 0, 1 })
+        drive(number).pg_v_spt = 500 * cIncrement;
+    const auto peaksOnTheWayHome = [&] { // of X: speed, and its change
+        give(1);
+        EXPECT_TRUE(runUntil([] { return millimetres(0) == 200; }));
+        std::array<i32, 2> peaks {};
+        i32 position = axis(0).position, speed = 0;
+        EXPECT_TRUE(runUntil([&] {
+            const i32 lastSpeed = std::exchange(speed, axis(0).position - position);
+            position += speed;
+            peaks = { std::max(peaks[0], std::abs(speed)), std::max(peaks[1], std::abs(speed - lastSpeed)) };
+            return millimetres(0) == 0;
+        }));
+        release();
+        return peaks;
+    };
+    const auto before = peaksOnTheWayHome();
+    give(8);
+    ASSERT_TRUE(stopsTimes(5));
+    EXPECT_TRUE(release());
+    EXPECT_EQ(peaksOnTheWayHome(), before);
+}
+
 // --- Machines ---
 
 TEST_F(Application, RoutsTheProgramsOfHarlo1)
@@ -447,6 +529,17 @@ TEST_F(MeanderMachine, Harlo2ComesAndGoesAxisByAxis)
 TEST_F(MeanderMachine, ThePrintProcessComesAndGoesOnALine)
 {
     EXPECT_EQ(run(14), (Places { { 20, 20 }, { 20, 25 }, { 30, 25 }, { 30, 30 }, { 20, 30 }, { 0, 0 } }));
+}
+
+TEST_F(MeanderMachine, StopsCuttingAlongXWhenYDropsOut)
+{
+    setApplicationParameter("ds_meander_x", 100.0);
+    startAndHome(13);
+    setInput(cStart, true);
+    ASSERT_TRUE(runUntil([] { return trueWay(2) > 1 && trueWay(0) > 40; }));
+    axis(1).raiseFault = eE2_MotorTemperature;
+    runCycles(5 * cSecond);
+    EXPECT_LT(trueWay(0), 50);
 }
 
 TEST_F(Application, NeverPlungesWithoutTheOperatorsEnable)

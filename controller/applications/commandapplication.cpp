@@ -29,6 +29,17 @@ constexpr int cFourth = 3;
 constexpr int cCodeBits = 4;
 constexpr int cEchoOutput = 96;
 
+bool isTravel(u32 code)
+{
+    return code != eNothing && code != eDriveObjects && code <= eSquare;
+}
+
+void home(int role, int drive)
+{
+    if (const u32 error = DCMD_doHoming(drive))
+        Log::trace(cDebugInformation, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
+}
+
 i64 nearestIncrements(i64 position)
 {
     return wholeIncrements(position + cIncrement / 2);
@@ -50,6 +61,7 @@ private:
 
     void switchOn();
     u16 finish();
+    void goHome();
     u16 execute(TG::tsDriveData& data);
     u16 repeatUnlessFailed() const;
 
@@ -100,18 +112,22 @@ u16 CommandTask::step(u16 state)
 void CommandTask::switchOn()
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, drive: %x ready", mDrive);
-    const int drives[] = { mDrive, cY, cZ, cFourth };
     u32 result = 0;
-    for (const int drive : drives)
+    for (const int drive : { int { mDrive }, cY, cZ, cFourth })
         result = DCMD_turnOn(drive);
     Log::trace(cDebugInformation, "\nI: APPLICATION, Turn On: %x ", result);
     RealTime::RT_sleepMS(50);
 
-    for (int role = cX; role <= cFourth; ++role)
-        if (const u32 error = DCMD_doHoming(drives[role]))
-            Log::trace(cDebugInformation, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
-    for (int drive = cX; drive <= cFourth; ++drive)
-        mError = DCMD_goPosition(drive, 0, 0);
+    home(cZ, cZ);
+    mError = goToZero(cZ);
+    if (mError == 0) {
+        if (mDrive != cZ)
+            home(cX, mDrive);
+        home(cY, cY);
+        home(cFourth, cFourth);
+        for (const int drive : { cX, cY, cFourth })
+            mError = goToZero(drive);
+    }
     Log::trace(cDebugInformation, "\nI: APPLICATION, wait command");
 }
 
@@ -123,17 +139,32 @@ u16 CommandTask::finish()
     if (isOn(startInput()))
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
-    for (int drive = cX; drive <= cFourth; ++drive)
-        DCMD_goPosition(drive, 0, 0);
+    goHome();
     return eWaitStart;
+}
+
+// The tool comes first, and nothing else travels without it. An endless move ends at once, and the drive stays there.
+void CommandTask::goHome()
+{
+    const bool wasOnMove = isOnVelocityMove(mDrive);
+    if (wasOnMove)
+        refuseAsBusy(mDrive);
+    if (goToZero(cZ) != 0)
+        return;
+    for (const int drive : { cX, cY, cFourth })
+        if (drive != mDrive || !wasOnMove)
+            goToZero(drive);
 }
 
 u16 CommandTask::execute(TG::tsDriveData& data)
 {
-    NMachine::MCMD_setOutput(cEchoOutput, code(), cCodeBits);
+    const u32 command = code();
+    NMachine::MCMD_setOutput(cEchoOutput, command, cCodeBits);
     if (data.DriveError != 0)
         data.DriveError = 0;
-    switch (code()) {
+    if (isTravel(command) && !isOnVelocityMove(mDrive) && goToZero(cZ) != 0) // the tool stays in the work
+        return eSwitchOn;
+    switch (command) {
     case eNothing:
         Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 0, drive: %x", mDrive);
         return eFinished;
@@ -179,7 +210,8 @@ u16 CommandTask::toggle(const TG::tsDriveData& data)
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 1 (POS), drive: %x", mDrive);
     const i64 farEnd = mApp.s_dest;
-    mError = DCMD_goPosition(mDrive, data.pg_s_dest != farEnd ? farEnd : 0, 0);
+    const i64 target = data.pg_s_dest != farEnd ? farEnd : 0;
+    mError = Sequence().then(DCMD_isReadyToGo, mDrive).goTo(mDrive, target).result(); // only when it is homed
     Log::trace(cDebugInformation, "\nI: APPLICATION, Position: %x, Result: %x", upperHalf(data.pg_s_dest), mError);
     return repeatUnlessFailed();
 }
@@ -200,8 +232,7 @@ u16 CommandTask::move(const TG::tsDriveData& data)
 void CommandTask::drill()
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 3, drive: %x", mDrive);
-    DCMD_goPosition(mDrive, 0, 0);
-    mError = DCMD_goPosition(cY, 0, 0);
+    mError = Sequence().then(goToZero, mDrive).then(goToZero, cY).result();
     Sequence steps = whileStarted();
     drillPattern(steps, mDrive, [](Sequence& hole) { hole.goTo(cZ, paAplData->s_depth).goTo(cZ, 0); });
     for (const int drive : { cZ, int { mDrive }, cY }) // the start input may have gone while the drill was down

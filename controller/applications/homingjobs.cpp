@@ -4,6 +4,7 @@
 #include "errorcodes.h"
 #include "log.h"
 #include "moduletasks.h"
+#include "target.h"
 #include "taskframe.h"
 
 #include <algorithm>
@@ -70,6 +71,11 @@ u32 homeTogether(std::initializer_list<Axis> axes)
             error = job.result;
     }
     return error;
+}
+
+u32 homeTool(int drive)
+{
+    return TG::isDrive(drive) ? homeTogether({ { drive, drive } }) : 0;
 }
 
 Sequence startGantry(Axis gantry)

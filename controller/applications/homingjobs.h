@@ -14,6 +14,8 @@ struct Axis {
 
 // Returns when all have ended, with the first error. The axes stand at 0 then.
 u32 homeTogether(std::initializer_list<Axis> axes);
+// The same for the drive of the tool, if the machine has it. It comes first: nothing else travels before the tool is up.
+u32 homeTool(int drive);
 
 // Switches both drives off and on, and couples them where they stand.
 Sequence startGantry(Axis gantry);

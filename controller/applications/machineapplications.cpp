@@ -41,12 +41,11 @@ void traceCalibration(u64 groups, u32 error)
                "\nI: APPLICATION, Calibration result: %x", error);
 }
 
-// X and Y move only when the tool is known to be up.
 u32 homeZFirst(const char* firstWait = "I: APPLICATION")
 {
     tracePowerOk(cDebugFrame);
     Log::trace(cDebugFrame, "\n%s, waiting for calibration", firstWait);
-    u32 error = homeTogether({ { cZ, cZ } });
+    u32 error = homeTool(cZ);
     if (error == 0) {
         Log::trace(cDebugFrame, "\nI: APPLICATION, waiting for calibration");
         error = homeTogether({ { cY, cY }, { cX, cX } });
@@ -128,7 +127,10 @@ private:
     }
     Sequence& down(Sequence& steps) const { return steps.then(doZ, mMachine.z, mApp.s_depth, mApp.v_z_dip); }
     Sequence& up(Sequence& steps) const { return steps.then(doZ, mMachine.z, 0, mApp.v_retract); }
-    Sequence& arc(Sequence& steps, i64 radius) const { return steps.then(doArc, radius, cY, mApp.v_routing); }
+    Sequence& arc(Sequence& steps, i64 radius) const
+    {
+        return steps.then(doArc, radius, cY, mApp.v_routing);
+    }
 
     u32 socketsArcAndSquare(Sequence steps) const
     {
@@ -183,7 +185,9 @@ u32 rout(const tsAplData& app, u32 error)
 u32 homePenvik()
 {
     Log::trace(cDebugHoming, "\nI: APPLICATION. Calibration ...");
-    const u32 error = homeTogether({ { cPenvik.z, cPenvik.z }, { cY, 2 }, { cX, cX } });
+    u32 error = homeTool(cPenvik.z);
+    if (error == 0)
+        error = homeTogether({ { cY, 2 }, { cX, cX } });
     if (error == 0)
         Log::trace(cDebugHoming, "\nI: APPLICATION. All drives Calibrated");
     traceCalibration(cDebugInformation, error);

@@ -44,6 +44,11 @@ u32 waitForXAndY()
     }
 }
 
+u32 goToZero(int drive)
+{
+    return TG::isDrive(drive) ? Steps().then(DCMD_isReadyToGo, drive).then(DCMD_goPosition, drive, 0, 0).result() : 0;
+}
+
 Sequence& Sequence::home(int drive)
 {
     return then(DCMD_doHoming, drive, 0, 0);

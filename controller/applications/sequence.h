@@ -88,4 +88,7 @@ private:
 // Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both.
 u32 waitForXAndY();
 
+// A drive that the machine doesn't have is left out, and one that isn't homed is refused: its 0 could be anywhere.
+u32 goToZero(int drive);
+
 } // namespace NApplication

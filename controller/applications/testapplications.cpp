@@ -4,7 +4,10 @@
 #include "figures.h"
 #include "homingjobs.h"
 #include "log.h"
+#include "target.h"
 #include "taskframe.h"
+
+#include <algorithm>
 
 namespace NApplication {
 
@@ -42,29 +45,47 @@ Sequence homeGantry()
 
 // --- Drilling ---
 
-constexpr int cSpindles[] = { 2, 3 };
 constexpr int cRestartInput = 58;
 constexpr int cDrillInput = 59;
 
+struct Spindles { // that the machine has
+    static constexpr int cDrives[] = { 2, 3 };
+
+    const int* begin() const { return cDrives; }
+    const int* end() const { return std::find_if_not(begin(), std::end(cDrives), TG::isDrive); }
+};
+
+u32 turnOnAndHome(int drive)
+{
+    Sequence steps;
+    if (steps.turnOn(drive).result() != 0)
+        traceOn(drive, steps.result());
+    else if (steps.home(drive).result() != 0)
+        traceHoming(drive, steps.result());
+    return steps.result();
+}
+
+// X and Y move only when the drills are known to be up.
 u32 homeOneByOne() // the last error
 {
     u32 error = 0;
-    for (const int drive : { cX, cY, cSpindles[0], cSpindles[1] }) {
-        Sequence steps;
-        if (steps.turnOn(drive).result() != 0)
-            traceOn(drive, error = steps.result());
-        else if (steps.home(drive).result() != 0)
-            traceHoming(drive, error = steps.result());
-    }
+    for (const int spindle : Spindles())
+        if (const u32 result = Steps().then(turnOnAndHome, spindle).then(goToZero, spindle).result())
+            error = result;
+    if (error != 0)
+        return error;
+    for (const int drive : { cX, cY })
+        if (const u32 result = turnOnAndHome(drive))
+            error = result;
     return error;
 }
 
-void drillWithBothSpindles(Sequence& steps)
+void drillWithAllSpindles(Sequence& steps)
 {
     for (const i64 depth : { i64 { paAplData->s_depth }, i64 { 0 } }) {
-        for (const int spindle : cSpindles)
+        for (const int spindle : Spindles())
             steps.then(DCMD_startPositioning, spindle, depth, 0);
-        for (const int spindle : cSpindles)
+        for (const int spindle : Spindles())
             steps.then(DCMD_waitInPosition, spindle);
     }
 }
@@ -72,15 +93,17 @@ void drillWithBothSpindles(Sequence& steps)
 u32 drill(u32 error)
 {
     Sequence steps(cDrillInput, error);
-    steps.goTo(cX, 0).goTo(cY, 0);
-    for (const int spindle : cSpindles)
+    for (const int spindle : Spindles())
         steps.thenUnasked(DCMD_goPosition, spindle, 0, 0);
-    drillPattern(steps, cX, drillWithBothSpindles);
+    steps.goTo(cX, 0).goTo(cY, 0);
+    drillPattern(steps, cX, drillWithAllSpindles);
 
     // The enable may have gone while the drills were down: they come out before X and Y go home.
-    for (const int spindle : cSpindles)
+    for (const int spindle : Spindles())
         steps.thenUnasked(DCMD_waitInPosition, spindle);
-    for (const int drive : { cSpindles[0], cSpindles[1], cX, cY })
+    for (const int spindle : Spindles())
+        steps.thenUnasked(DCMD_goPosition, spindle, 0, 0);
+    for (const int drive : { cX, cY })
         steps.thenUnasked(DCMD_goPosition, drive, 0, 0);
     return steps.result();
 }

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 using namespace NApplication;
@@ -65,10 +66,11 @@ double trueWay(int number) // from the place that homing finds
 // Watches every cycle what the tool does.
 struct Witness {
     int z = 2;
-    Places plunges;  // where it went down
-    Places stops;    // where X and Y came to rest
-    int clashes = 0; // cycles in which Z moved together with X or Y
-    int drags = 0;   // cycles in which X or Y moved with the tool down
+    Places plunges;     // where it went down
+    Places stops;       // where X and Y came to rest
+    int clashes = 0;    // cycles in which Z moved together with X or Y
+    int drags = 0;      // cycles in which X or Y moved with the tool down
+    double dragged = 0; // mm that X and Y have truly gone with the tool in the work
 
     template<typename Condition>
     bool watchUntil(Condition hasHappened)
@@ -98,19 +100,24 @@ private:
             stops.push_back(place);
         clashes += isTravelling && isMoving(z);
         drags += isTravelling && isDown;
+        const Place truePlace { trueWay(0), trueWay(1) };
+        if (trueWay(z) > 0.1 && mTruePlace)
+            dragged += std::fabs(truePlace[0] - (*mTruePlace)[0]) + std::fabs(truePlace[1] - (*mTruePlace)[1]);
+        mTruePlace = truePlace;
         mWasTravelling = isTravelling;
         mWasDown = isDown;
     }
 
     bool mWasTravelling = false;
     bool mWasDown = false;
+    std::optional<Place> mTruePlace;
 };
 
 struct Application : testing::Test {
     static inline double upperLimit = 700; // mm
 
     // A big and fast machine.
-    static void start(int mode)
+    static void start(int mode, u16 drives = 4)
     {
         for (int number = 0; number < 4; ++number) {
             const std::pair<const char*, double> values[] = { { "ip_s_limit_n", -200 },
@@ -127,7 +134,7 @@ struct Application : testing::Test {
         }
         board_panel().inputs[0] = 1;
         board_panel().inputs[1] = 0;
-        Machine::start({ "-demo", "-m", std::to_string(mode) });
+        Machine::start({ "-demo", "-m", std::to_string(mode) }, drives);
     }
     static void pressStart() // for as long as homing takes
     {
@@ -261,6 +268,14 @@ TEST_F(Application, DrillsItsPatternWithTwoSpindles)
     EXPECT_TRUE(runUntil([] { return !DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }));
 }
 
+TEST_F(Application, DrillsWithTheOneSpindleThatTheMachineHas)
+{
+    start(9, 3);
+    setInput(59, true);
+    ASSERT_TRUE(tool.watchUntilHome(190));
+    EXPECT_EQ(tool.plunges, drillingPattern());
+}
+
 // --- Commands by inputs ---
 
 namespace {
@@ -312,6 +327,7 @@ TEST_F(Commands, TogglesMovesAndDrills)
     give(2);
     runCycles(2 * cSecond);
     EXPECT_NEAR(millimetres(0), 20, 0.1);
+    axis(2).raiseFault = eE2_MotorTemperature; // the tool can't be lifted, but the move has to end
     setInput(cGo, false);
     ASSERT_TRUE(reachesState(cWaitStart));
     runCycles(10);
@@ -419,6 +435,15 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
         ASSERT_TRUE(reachesState(eRun));
         ASSERT_TRUE(reachesState(cWaitStart));
     }
+}
+
+TEST_F(Commands, DoWithoutATool)
+{
+    start(8, 2);
+    ASSERT_TRUE(reachesState(cWaitStart));
+    give(7);
+    ASSERT_TRUE(runUntil([] { return millimetres(0) == 1 && millimetres(1) == 0.5; }));
+    EXPECT_TRUE(release());
 }
 
 TEST_F(Commands, MoveADriveAfterLinesAsBefore)
@@ -608,6 +633,73 @@ TEST_F(Application, MovesNothingAfterAFailedHomingUntilTheNextOne)
     setInput(cStart, true);
     EXPECT_TRUE(tool.watchUntil([&] { return !tool.plunges.empty(); }));
 }
+
+namespace {
+
+struct ToolCase {
+    int mode, z, enable;
+};
+
+// The tool's drive drops out while it is in the work.
+struct ToolInTheWork : Application, testing::WithParamInterface<ToolCase> {
+    static constexpr int cCommands = 8, cDrill = 3; // that application, and its code
+
+    void SetUp() override
+    {
+        start(GetParam().mode);
+        tool.z = GetParam().z;
+        if (GetParam().mode == cCommands)
+            board_panel().inputs[0] |= cDrill << 4;
+        setInput(cStart, true); // for the machines that wait for it
+        ASSERT_TRUE(tool.watchUntil([] { return isHomed(0); }));
+        work();
+        ASSERT_TRUE(tool.watchUntil([&] { return !tool.plunges.empty() && trueWay(tool.z) > 2; }));
+        tool.dragged = 0;
+    }
+    void failAndHomeAgain()
+    {
+        axis(tool.z).raiseFault = eE2_MotorTemperature;
+        tool.watchFor(cSecond);
+        app().State = eWaitPower;
+    }
+    static bool isHomed(int number) { return DV::DCMD_isFlagSet(number, TG::cDFR_IsCalibrated); }
+    void work()
+    {
+        setInput(cStart, false);
+        ASSERT_TRUE(tool.watchUntil([] { return app().State >= eRun; }));
+        setInput(GetParam().enable, true);
+    }
+};
+
+} // namespace
+
+TEST_P(ToolInTheWork, ComesOutBeforeAnythingTravels)
+{
+    failAndHomeAgain();
+    ASSERT_TRUE(tool.watchUntil([] { return !isHomed(0); }));
+    ASSERT_TRUE(tool.watchUntil([] { return isHomed(0); }));
+    work();
+    ASSERT_TRUE(tool.watchUntil([&, count = tool.plunges.size()] { return tool.plunges.size() > count; }));
+    EXPECT_EQ(tool.dragged, 0);
+}
+
+TEST_P(ToolInTheWork, KeepsAllElseWhereItIsWhenItCannotComeOut)
+{
+    drive(tool.z).cal_Method = 99;
+    failAndHomeAgain();
+    tool.watchFor(10 * cSecond);
+    work();
+    tool.watchFor(10 * cSecond);
+    setInput(GetParam().enable, false);
+    tool.watchFor(10 * cSecond);
+    EXPECT_GT(trueWay(tool.z), 2);
+    EXPECT_EQ(tool.dragged, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, ToolInTheWork,
+                         testing::Values(ToolCase { 8, 2, 3 }, ToolCase { 9, 2, 59 }, ToolCase { 11, 3, cStart },
+                                         ToolCase { 12, 2, cStart }, ToolCase { 13, 2, cStart }),
+                         [](const auto& test) { return "InMode" + std::to_string(test.param.mode); });
 
 TEST_F(Application, DoesNotWaitForAHomingThatGotNoTask)
 {

@@ -49,12 +49,17 @@ TEST_F(DrillFile, EveryFlashIsAHoleAtItsPlace)
         { cMm + "X10000D03*G03X20000Y0I5J-5D01*X30000*", "1,0:0 |" },
         { cMm + "X+10000Y+20000D03*", "1,2:0 |" },
         { cMm + "X-1Y0D03*X2000001*X2000000Y2000000*", "200,200:0 |" },
+        { "%FSLAX35Y35*%X20000000Y20000001D03*Y20000000*", "200,200:0 |" },
         { cMm + "X0Y30000D03*X500000Y0*X0Y10000*", "0,1:0 0,3:0 |50,0:0 |" },
         { cMm + "X0D03*X1000000*", "0,0:0 ||100,0:0 |" },
         { cMm + "X10000D03*" + '\0' + "rubbish", "1,0:0 |" },
         { cMm + "X10000D03*M02", "1,0:0 |" },
         { cMm + "X10000D03*M00 \r\n", "1,0:0 |" },
         { cMm + "X10000D03*M02*\t \n", "1,0:0 |" },
+        { cMm + "X10000D03*\r\n\x1A", "1,0:0 |" },
+        { cMm + "X10000D03*M02\r\n\x1A\x1A\r\n", "1,0:0 |" },
+        { cMm + "X10000D03*\nG04 the end", "1,0:0 |" },
+        { cMm + "X10000D03*\nG04 the end\r\n\x1A", "1,0:0 |" },
         { cMm + "X10000D03*%ADD11C,1*%X20000D03*", "1,0:0 2,0:11 |" },
         { "%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%IPPOS*%%LPD*%%SRX1Y1I25J0*%%SR*%%LNtop*%M00*", "" },
     };
@@ -86,6 +91,8 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
         { "X60\n", "line 4: the file ends inside a block" },
         { "G54D1\n", "line 3: the file ends inside a block" },
         { "M01", "line 3: the file ends inside a block" },
+        { "X60\x1A", "line 3: the file ends inside a block" },
+        { "\x1AX60*", "unknown char: 1a" },
     };
     const QByteArray good = cMm + "%ADD10C,1*%X10000D03*";
     for (const auto& [text, error] : cases) {
@@ -105,8 +112,8 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
 TEST_F(DrillFile, AFileThatIsCutInsideABlockIsRefused)
 {
     QByteArray before;
-    for (const QByteArray block : { "%FSLAX24Y24*MOMM*%", "%ADD10C,0.3*%", "G04 50% done*", "G54D10*", "X600000Y-5D03*",
-                                    "G01Y600000*", "M01*", "M02" }) {
+    for (const QByteArray block :
+         { "%FSLAX24Y24*MOMM*%", "%ADD10C,0.3*%", "G54D10*", "X600000Y-5D03*", "G01Y600000*", "M01*", "M02" }) {
         for (int length = 1; length < block.size(); ++length)
             EXPECT_EQ(load(engine, before + block.left(length)), 25376) << block.left(length).constData();
         before += block;
@@ -125,6 +132,22 @@ TEST_F(DrillFile, AperturesDefineToolsAndAttributesAreRecorded)
     EXPECT_FALSE(PQ2_getToolParameter(14)->defined || PQ2_getToolParameter(15)->defined);
     EXPECT_EQ(PQ2_getToolParameter(128), nullptr);
     EXPECT_THAT(engine.attributes(), testing::FieldsAre(90, 0, 0, 1.5, -2, true, false, true));
+}
+
+TEST_F(DrillFile, WhatAFileAsksForInVainIsReportedAsAnError)
+{
+    const std::pair<QByteArray, const char*> cases[] = {
+        { "%OFA0B0*%%SFA1B1*%%IR0*%%MIA0B0*%%IPPOS*%", "" },
+        { "%OFA5B-2*%", "the file's offset isn't applied. x: 5, y: -2" },
+        { "%SFA1B2*%", "the file's scale isn't applied. x: 1, y: 2" },
+        { "%IR90*%", "the file's rotation isn't applied. angle: 90" },
+        { "%LPD*MIA1B0*%", "the file's mirror isn't applied. x: 1, y: 0" },
+    };
+    for (const auto& [text, error] : cases) {
+        EXPECT_EQ(load(engine, cMm + text + "X10000D03*"), 0);
+        EXPECT_EQ(takeErrors(), error);
+        EXPECT_EQ(holes(), "1,0:0 |");
+    }
 }
 
 TEST_F(DrillFile, TheProductIsSwappedRepeatedTurnedAndShifted)

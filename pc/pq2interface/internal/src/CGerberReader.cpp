@@ -21,6 +21,8 @@ constexpr double cMaxCoordinate = 200; // mm; holes outside 0 to this are droppe
 constexpr int cFlash = 3;      // D code
 constexpr int cFirstTool = 10; // the D codes from here on
 constexpr int cEndOfFile = 2;  // M code
+constexpr char cWhite[] = " \t\r\n";
+constexpr char cDosEndMark = 0x1A;
 enum EGCode { eComment = 4, eSelectTool = 54, eInch = 70, eMm = 71 };
 constexpr int cGCodesWithoutEffect[] = { 1, 2, 3, 36, 37, 74, 75, 90 };
 
@@ -53,6 +55,19 @@ bool isDigit(char byte)
     return byte >= '0' && byte <= '9';
 }
 
+size_t lastNonWhite(std::string_view data)
+{
+    return data.find_last_not_of(cWhite);
+}
+
+// Old programs fill the end of a file with such marks.
+std::string_view withoutEndMarks(std::string_view data)
+{
+    for (size_t last = lastNonWhite(data); last != data.npos && data[last] == cDosEndMark; last = lastNonWhite(data))
+        data = data.substr(0, last);
+    return data;
+}
+
 // The numbers in the text, whatever stands between them: "A1.5B2". Values for which there is none stay.
 void scanNumbers(const QString& text, std::initializer_list<double*> values)
 {
@@ -67,7 +82,10 @@ void scanNumbers(const QString& text, std::initializer_list<double*> values)
 } // namespace
 
 // A zero byte ends the data.
-CGerberReader::CGerberReader(const QByteArray& data, bool swapXY) : mData(data.constData()), mSwapXY(swapXY) { }
+CGerberReader::CGerberReader(const QByteArray& data, bool swapXY)
+    : mData(withoutEndMarks(data.constData())), mSwapXY(swapXY)
+{
+}
 
 int CGerberReader::parseGerber()
 {
@@ -84,7 +102,7 @@ void CGerberReader::showSummary() const
 {
     const SBounds bounds = boundsOf(holes);
     inform(fill("number of holes: %1, number of lines: %2", mFlashes, mLine));
-    inform(fill("position scaling factor: %1", positionFactor()));
+    inform(fill("position scaling factor: %1", unit() / mDivisor));
     inform(fill("product dimensions. x_min: %1, x_max: %2, y_min: %3, y_max: %4", std::floor(bounds.xMin),
                 std::ceil(bounds.xMax), std::floor(bounds.yMin), std::ceil(bounds.yMax)));
 }
@@ -113,7 +131,7 @@ void CGerberReader::skipTo(std::string_view stops)
 std::string_view CGerberReader::rest() const
 {
     const std::string_view all = mData.substr(mAt);
-    return all.substr(0, all.find_last_not_of(" \t\r\n") + 1);
+    return all.substr(0, lastNonWhite(all) + 1);
 }
 
 bool CGerberReader::refuseNextByte() const
@@ -221,7 +239,7 @@ bool CGerberReader::readGCode()
             return readCoordinates();
     }
     skipTo("*\n");
-    return takeIf('*') || !rest().empty() || refuseOpenBlock();
+    return takeIf('*') || mGCode == eComment || !rest().empty() || refuseOpenBlock();
 }
 
 // Each word may come once, in any order. I and J, the centre of an arc, don't matter, but the D code behind them does.
@@ -251,7 +269,7 @@ bool CGerberReader::readCoordinates()
 bool CGerberReader::addHole()
 {
     ++mFlashes;
-    SHole hole = { mX * positionFactor(), mY * positionFactor(), mTool };
+    SHole hole = { mX * unit() / mDivisor, mY * unit() / mDivisor, mTool }; // 200 mm must come out as 200
     if (mSwapXY)
         std::swap(hole.x, hole.y);
     if (std::min(hole.x, hole.y) < 0 || std::max(hole.x, hole.y) > cMaxCoordinate)
@@ -262,9 +280,9 @@ bool CGerberReader::addHole()
     return true;
 }
 
-double CGerberReader::positionFactor() const
+double CGerberReader::unit() const
 {
-    return (mInch ? cMmPerInch : 1.0) / mDivisor;
+    return mInch ? cMmPerInch : 1.0;
 }
 
 // --- Extended commands ---
@@ -288,8 +306,8 @@ bool CGerberReader::readExtendedBlock()
         else if ((command.startsWith("FS") && !interpretFormat(command))
                  || (command.startsWith("SR") && !interpretRepeat(command)))
             return false;
-        else
-            interpretUnit(command);
+        else if (!interpretUnit(command))
+            interpretAttribute(command);
     }
     return true;
 }
@@ -325,7 +343,7 @@ bool CGerberReader::interpretFormat(const QString& command)
     if (!match.hasMatch() || (match.capturedLength(2) && match.captured(2) != match.captured(1)))
         return fail(fill("unknown attribute: %1 ##################", command));
     mDivisor = std::pow(10.0, match.captured(1).toInt());
-    inform(fill("-Attribute 'FSLAX'. Scaling: %1", positionFactor()));
+    inform(fill("-Attribute 'FSLAX'. Scaling: %1", unit() / mDivisor));
     return true;
 }
 

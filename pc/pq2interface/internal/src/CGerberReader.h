@@ -9,7 +9,7 @@
 #include <map>
 #include <string_view>
 
-// Reported, but never applied.
+// Never applied to the holes.
 struct SDrillFileAttributes {
     double rotation = 0;
     double scaleX = 0, scaleY = 0;
@@ -56,7 +56,7 @@ private:
     std::string_view rest() const; // without the white space at the end of the data
     bool refuseNextByte() const;
     bool refuseOpenBlock() const;
-    double positionFactor() const; // mm for each unit of a coordinate
+    double unit() const; // in mm
     void showSummary() const;
 
     const std::string_view mData;

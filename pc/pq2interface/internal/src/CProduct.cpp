@@ -27,6 +27,23 @@ bool isReasonable(size_t holes, int nx, int ny, std::initializer_list<double> le
            && std::all_of(lengths.begin(), lengths.end(), [](double length) { return std::abs(length) <= cMaxExtent; });
 }
 
+// The operator may have entered the same in the window, so such a file is drilled all the same. A scale of 0 means that
+// the file has none.
+void reportUnapplied(const SDrillFileAttributes& file)
+{
+    const auto report = [](const char* what, double x, double y) {
+        showMessage(eError, fill("the file's %1 isn't applied. x: %2, y: %3", what, x, y));
+    };
+    if (file.offsetX != 0 || file.offsetY != 0)
+        report("offset", file.offsetX, file.offsetY);
+    if ((file.scaleX != 0 && file.scaleX != 1) || (file.scaleY != 0 && file.scaleY != 1))
+        report("scale", file.scaleX, file.scaleY);
+    if (file.mirrorX || file.mirrorY)
+        report("mirror", file.mirrorX, file.mirrorY);
+    if (file.rotation != 0)
+        showMessage(eError, fill("the file's rotation isn't applied. angle: %1", file.rotation));
+}
+
 bool isAccepted(u16 command, u16 state)
 {
     switch (command) {
@@ -104,6 +121,7 @@ int CProduct::loadGerberFile(const QString& fileName, const QString& directory, 
         return result;
     }
 
+    reportUnapplied(reader.attributes);
     showMessage(eInformation, fill("n_x: %1, n_y: %2, o_x: %3, o_y: %4", nx, ny, stepX, stepY));
     stepAndRepeat(reader.holes, stepX, stepY, nx, ny);
     transformProduct(reader.holes, program.OFFSET_X, program.OFFSET_Y, program.ANGLE);

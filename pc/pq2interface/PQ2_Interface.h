@@ -155,10 +155,11 @@ int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a);
 int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, double c);
 double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */
 
-/* --- Production. A person loads the drill file in the test window. Drives 0 and 1 must be on and homed. In a pause and
- * in a tool change the host may use them: afterwards the stage goes back to where it was sent. It is a stage fault when
- * one is faulty, off, unhomed or busy with the host's command then, when the stage leaves its course by 1 mm while it
- * drills, and when Y stands still for 35 s while it is waited for. A list that has started always runs out. --- */
+/* --- Production. A person loads the drill file in the test window; meanwhile, and after a file that was refused,
+ * nothing starts. Drives 0 and 1 must be on and homed. In a pause and in a tool change the host may use them:
+ * afterwards the stage goes back to where it was sent. It is a stage fault when one is faulty, off, unhomed or busy
+ * with the host's command then, when the stage leaves its course by 1 mm while it drills, and when Y stands still for
+ * 35 s while it is waited for. A list that has started always runs out. --- */
 
 enum { PQ2_IDLE, PQ2_RUNNING, PQ2_PAUSED };                                  /* program states */
 enum { PQ2_CLEAR, PQ2_START, PQ2_PAUSE, PQ2_ABORT, PQ2_RESUME, PQ2_REWIND }; /* program commands and decisions */
@@ -179,7 +180,7 @@ typedef struct {
 typedef struct {
     int (*preprocessing)(uint16_t heads, uint32_t tools); /* before anything moves; not 0 refuses the start */
     /* 0: the product is finished; PQ2_STAGE_FAULT; PQ2_TIME_OUT; or the decision that ended it. Not called after
-     * a refused start. */
+     * a refused start. The next start has to wait until the state is PQ2_IDLE. */
     int (*end)(uint32_t result);
     /* Asked again and again during a pause: 0 stays, PQ2_RESUME goes on, PQ2_REWIND begins anew, all else ends the
      * production. Without it the program commands PQ2_ABORT, PQ2_RESUME and PQ2_REWIND decide. */

@@ -68,6 +68,7 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
     const int holesAtPause = pq2Data().heads[0].holeCounter;
     QThread::msleep(50);
     EXPECT_EQ(pq2Data().heads[0].holeCounter, holesAtPause);
+    EXPECT_EQ(PQ2_goPosition(0, 5000), 339); // which doesn't end the pause
 
     mHost.pauseAtStripe = 2;
     EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_OK);

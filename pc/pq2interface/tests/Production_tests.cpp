@@ -18,6 +18,14 @@ protected:
         peer.takeCommands();
     }
 
+    void startAndPause()
+    {
+        mHost.pauseAtStripe = 0;
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        ASSERT_TRUE(reaches(PQ2_PAUSED));
+        mHost.pauseAtStripe = -1;
+    }
+
     // Ends with two holes fired, and the list of the third waiting for Y, which has to come to 50.
     void startWithObstacleAt(i32 y)
     {
@@ -174,6 +182,65 @@ TEST_F(Production, TheHostsDecisionCountsAndNotThePendingCommand)
         mHost.decision = decision;
         EXPECT_THAT(waitForEnd(), ElementsAre(end));
     }
+}
+
+TEST_F(Production, AnErrorInAPauseCountsWhenItGoesOn)
+{
+    const Shots shots = loadHoles({ { 1, 1, 11 } });
+    for (const bool isReset : { true, false }) {
+        startAndPause();
+        peer.fail(1, 339); // as after a move that was refused
+        letCyclesPass(200);
+        EXPECT_EQ(PQ2_getProgramState(), PQ2_PAUSED);
+        ASSERT_EQ(isReset ? PQ2_resetFault(2) : PQ2_OK, PQ2_OK);
+        PQ2_doProgramCommand(PQ2_RESUME);
+        EXPECT_THAT(waitForEnd(), ElementsAre(isReset ? 0 : PQ2_STAGE_FAULT));
+        EXPECT_EQ(takeShots(), isReset ? shots : Shots());
+    }
+}
+
+TEST_F(Production, NothingStartsBeforeTheLastOneIsIdle)
+{
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.end = [](u32 result) {
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_WRONG_STATE);
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_WRONG_STATE);
+        return cCallbacks.end(result);
+    };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    loadHoles({ { 1, 1, 11 } });
+    startAndPause();
+    PQ2_doProgramCommand(PQ2_ABORT);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+
+    startAndPause();
+    PQ2_doProgramCommand(PQ2_REWIND);
+    EXPECT_TRUE(eventually([&] { return mHost.ends.get().size() == 2; }));
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
+
+    startAndPause();
+    server.reset();
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+}
+
+TEST_F(Production, OnlyAProductThatIsLoadedCanBeStarted)
+{
+    CProduct& engine = *pq2Data().engine.get();
+    loadHoles({ { 1, 1, 11 } });
+    EXPECT_EQ(engine.loadGerberFile("missing", "/tmp", 0, 0, 0, 0, 0), 258);
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_WRONG_STATE);
+    EXPECT_EQ(load(engine, "X1"), 25376);
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_WRONG_STATE);
+
+    int answer = PQ2_OK;
+    setMessageLog([&](int, const QString& text) {
+        if (text.startsWith("parsing"))
+            answer = PQ2_doProgramCommand(PQ2_START);
+    });
+    const Shots shots = loadHoles({ { 2, 2, 12 } });
+    EXPECT_EQ(answer, PQ2_WRONG_STATE);
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeShots(), shots);
 }
 
 TEST_F(Production, CommandsAreAcceptedOnlyInTheirStates)

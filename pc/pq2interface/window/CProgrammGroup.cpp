@@ -51,13 +51,18 @@ QString textOf(double value)
     return QString::number(value, 'f', QLocale::FloatingPointShortest);
 }
 
+void reportBusy()
+{
+    showMessage(eInformation, fill("programm busy. result: %1 ", int(eERR_SG_CmdBusy)));
+}
+
 // Says so in the message log.
 bool isBusy(const CProduct& engine)
 {
     const u16 state = engine.programState();
     const bool busy = state == PQ2_RUNNING || state == PQ2_PAUSED;
     if (busy)
-        showMessage(eInformation, fill("programm busy. result: %1 ", int(eERR_SG_CmdBusy)));
+        reportBusy();
     return busy;
 }
 
@@ -203,6 +208,8 @@ void CProgrammGroup::loadChosenFile()
 
     const int result = mEngine.loadGerberFile(chosen.LastGerberFileName, chosen.LastFilePath, chosen.ROTATE,
                                               chosen.STEPS_X, chosen.STEPS_Y, chosen.STEPWIDTH_X, chosen.STEPWIDTH_Y);
+    if (result == eERR_SG_CmdBusy) // the host was quicker: the old product is being drilled
+        return reportBusy();
     // Why a file was refused stands in the message log.
     updateButtons(0, result == PQ2_OK ? CProduct::eStartButton | CProduct::eLoadButton : CProduct::eLoadButton);
     setFileName(result == PQ2_OK ? chosen.LastGerberFileName : QString());

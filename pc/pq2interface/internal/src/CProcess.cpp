@@ -110,11 +110,16 @@ int CProcess::asStageFaultIfLost(int result)
     return result == PQ2_NO_CONNECTION ? stageFault(result) : result;
 }
 
+int CProcess::checkConnection()
+{
+    return mEngine.isStopped() || !pq2Data().online ? stageFault(PQ2_NO_CONNECTION) : 0;
+}
+
 // Looks at the images itself: the host's functions would wipe its last message in every pass.
 int CProcess::checkDriveFault(u16 drives)
 {
-    if (mEngine.isStopped() || !pq2Data().online)
-        return stageFault(PQ2_NO_CONNECTION);
+    if (const int fault = checkConnection())
+        return fault;
     const SImages images = pq2Data().images.get();
     const u16 faulty = drives & images.with(eFLG_Err);
     return faulty ? stageFault(images.status.DRV[drivesIn(faulty).last()].Error) : 0;
@@ -377,14 +382,16 @@ int CProcess::doUserBreak()
     return listsHaveRunOut() ? takeBreak() : 0;
 }
 
-// Until the host decides. The card is idle.
+// Until the host decides. The card is idle. What the drives show doesn't matter before the stage is sent back.
 int CProcess::takeBreak()
 {
     int decision = 0;
     while ((decision = mEngine.askForDecision()) == 0) {
         mEngine.rest(cPollPause);
-        if (const int fault = checkDriveFault(cStage))
+        if (const int fault = checkConnection()) {
+            mEngine.endBreak();
             return fault;
+        }
     }
     if (decision != PQ2_RESUME)
         return decision;

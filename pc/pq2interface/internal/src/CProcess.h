@@ -33,6 +33,7 @@ private:
     int doExecuteList();
     int doCnc();
     int doUserBreak();
+    int checkConnection();
     int checkDriveFault(u16 drives);
     int checkStage();
 

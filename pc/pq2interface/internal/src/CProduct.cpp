@@ -96,7 +96,7 @@ void CProduct::stop()
 int CProduct::loadGerberFile(const QString& fileName, const QString& directory, int swapXY, int nx, int ny,
                              double stepX, double stepY)
 {
-    if (mState == PQ2_RUNNING || mState == PQ2_PAUSED)
+    if (!beginLoading())
         return eERR_SG_CmdBusy;
     pq2Data().productLoaded = false;
     showMessage(eInformation, "reading gerber file: " + fileName + " ...");
@@ -129,8 +129,19 @@ int CProduct::loadGerberFile(const QString& fileName, const QString& directory, 
     showMessage(eInformation, fill("no of holes: %1", layout.plotX.size()));
     showProduct(std::move(layout), reader.diameters);
     pq2Data().productLoaded = true;
+    mIsStartable = true;
     showMessage(eInformation, "gerber file successfully loaded ...");
     return 0;
+}
+
+// From here on nothing can start until a product is loaded. A rewind is idle for a moment, too.
+bool CProduct::beginLoading()
+{
+    const std::lock_guard lock(mMutex);
+    if (mState == PQ2_RUNNING || mState == PQ2_PAUSED || mPending == PQ2_REWIND)
+        return false;
+    mIsStartable = false;
+    return true;
 }
 
 // What the host has entered for a tool stays.
@@ -155,9 +166,11 @@ int CProduct::doProgramCommand(u16 command)
     if (command > PQ2_REWIND)
         return PQ2_UNKNOWN_COMMAND;
     std::unique_lock lock(mMutex);
+    if (mIsBreakOver && (command == PQ2_START || command == PQ2_RESUME))
+        return PQ2_WRONG_STATE;
     if (command == PQ2_START)
         mPending = PQ2_CLEAR;
-    if (!isAccepted(command, mState))
+    if (!isAccepted(command, mState) || (command == PQ2_START && !mIsStartable))
         return PQ2_WRONG_STATE;
 
     mChanged.notify_all();
@@ -178,6 +191,7 @@ void CProduct::changeState(tPQ2_u16 aState)
     std::unique_lock lock(mMutex);
     if (mState.exchange(aState) == aState)
         return;
+    mIsBreakOver = false;
     mChanged.notify_all();
     lock.unlock();
     showButtons(aState);
@@ -216,12 +230,19 @@ int CProduct::askForDecision()
             decision = mPending;
         if (decision != 0)
             mPending = decision == PQ2_ABORT || decision == PQ2_REWIND ? u16(decision) : 0;
+        mIsBreakOver = decision != 0;
     }
     if (const char* name = nameOf(decision))
         print("\ndoUserBreak(). %s .............", name);
     if (decision == PQ2_START || decision == PQ2_RESUME)
         changeState(PQ2_RUNNING);
     return decision;
+}
+
+void CProduct::endBreak()
+{
+    const std::lock_guard lock(mMutex);
+    mIsBreakOver = true;
 }
 
 // --- The thread ---

@@ -26,7 +26,8 @@ public:
     void stop();
 
     // Replaces the product. `nx` and `ny` count further copies; offset and angle are the configured ones. 0, or
-    // eERR_FileNotFound (the old product stays), eERR_ParameterError (there is none now), eERR_SG_CmdBusy (not idle).
+    // eERR_FileNotFound (the old product stays in sight), eERR_ParameterError (there is none now), eERR_SG_CmdBusy (not
+    // idle: nothing has changed). After the first two nothing can be started.
     int loadGerberFile(const QString& fileName, const QString& directory, int swapXY, int nx, int ny, double stepX,
                        double stepY);
     std::shared_ptr<const SLayout> layout() const { return mLayout.get(); } // never null
@@ -52,9 +53,11 @@ private:
     u16 pendingCommand() const { return mPending; }
     void pauseUnlessCommanded();
     int askForDecision(); // in a break: 0 while the host stays in it
+    void endBreak();      // without a decision
     void rest(std::chrono::microseconds time);
     bool isStopped() const { return mStopped; }
 
+    bool beginLoading();
     bool waitForStart();
     void showButtons(u16 state);
     void showProduct(SLayout layout, const std::map<int, double>& diameters);
@@ -62,9 +65,11 @@ private:
     Guarded<std::shared_ptr<const SLayout>> mLayout;
     Guarded<SDrillFileAttributes> mAttributes;
 
-    std::mutex mMutex; // for changing the three below
+    std::mutex mMutex; // for changing all below
     std::condition_variable mChanged;
     std::atomic<u16> mState { PQ2_IDLE };
     std::atomic<u16> mPending { PQ2_CLEAR }; // a command that the production hasn't acted on yet
     std::atomic<bool> mStopped { false };
+    std::atomic<bool> mIsStartable { true }; // false while a file is loaded, and after one that failed
+    bool mIsBreakOver = false;               // although the state still says "paused"
 };

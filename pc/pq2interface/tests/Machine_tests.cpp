@@ -83,6 +83,20 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
     EXPECT_TRUE(eventually([&] { return mHost.ends.get().size() == 2; }));
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
     EXPECT_EQ(sorted(takeShots()), all);
+
+    // A release stops the stage on its way to a stripe.
+    loadHoles({ { 190, 190, 11 } });
+    const SDrivePanel& y = board_drive(2);
+    const i32 start = y.position;
+    EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+    ASSERT_TRUE(eventually([&] { return y.position > start + 10000; }));
+    PQ2_releaseLibrary();
+    EXPECT_TRUE(eventually([&] {
+        const i32 before = y.position;
+        QThread::msleep(20);
+        return y.position == before;
+    }));
+    EXPECT_LT(y.position, start + 300000);
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }
 

@@ -13,6 +13,7 @@ struct SHost {
     std::atomic<int> refusal { 0 };
     std::atomic<int> decision { 0 };
     std::atomic<int> pauseAtStripe { -1 };
+    std::atomic<double> shift { 0 };     // of X, in mm
     std::atomic<double> pulseTime { 0 }; // 0: 10 µs for tool 11, 20 µs for tool 12, ...
     std::atomic<bool> movedInToolChange { false };
 };
@@ -60,7 +61,8 @@ protected:
         Shots shots;
         for (const SHole& hole : holes) {
             text += fill("G54D%1*X%2Y%3D03*\n", hole.tool, qRound(hole.x * 1000), qRound(hole.y * 1000));
-            shots.emplace_back(hole.x * 10485.76, hole.y * 10485.76, hole.tool - 10);
+            shots.emplace_back(hole.x * 10485.76, hole.y * 10485.76,
+                               mHost.pulseTime != 0 ? mHost.pulseTime / 10 : hole.tool - 10);
         }
         EXPECT_EQ(this->load(*pq2Data().engine.get(), text.toLatin1()), 0);
         return shots;

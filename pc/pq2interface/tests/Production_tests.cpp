@@ -16,6 +16,18 @@ protected:
     {
         EXPECT_EQ(PQ2_enableVoltage(3, 1) | PQ2_doHoming(3), PQ2_OK);
         peer.takeCommands();
+        const auto bits = [this](u16 drive) { return i32(position(drive) * cDefaultScale); };
+        scannercard_mount(1, [=] { return SScannerPlace { bits(0), bits(1) }; });
+    }
+    ~Production() override { scannercard_mount(1, {}); }
+
+    double position(u16 drive) { return peer.memory().status.DRV[drive].s_actual / cUnitsPerMm; }
+
+    bool standsStill()
+    {
+        const double x = position(0), y = position(1);
+        letCyclesPass(200);
+        return position(0) == x && position(1) == y;
     }
 
     void startAndPause()
@@ -29,7 +41,7 @@ protected:
     // Ends with two holes fired, and the list of the third waiting for Y, which has to come to 50.
     void startWithObstacleAt(i32 y)
     {
-        loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 74, 11 } });
+        mShots = loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 74, 11 } });
         peer.obstacle = y;
         PQ2_doProgramCommand(PQ2_START);
         ASSERT_TRUE(eventually(
@@ -44,6 +56,16 @@ protected:
         PQ2_doProgramCommand(PQ2_START);
         ASSERT_TRUE(eventually([] { return pq2Data().actualPosition(1) > 30; }));
     }
+
+    const Shots& firedShots() // since mFired was cleared
+    {
+        const Shots shots = takeShots();
+        mFired.insert(mFired.end(), shots.begin(), shots.end());
+        return mFired;
+    }
+
+    Shots mShots; // of all three holes
+    Shots mFired;
 };
 
 } // namespace
@@ -65,7 +87,7 @@ TEST_F(Production, TheStageGoesUpOneStripeAndDownTheNextAndNeverPastTheProduct)
                                                  Command { 0, eCMD_doVector, 1, 260000, 350000 }, // with tool 11
                                                  Command { 1, eCMD_goPositionJL, 0, 600000, 300000 },
                                                  Command { 0, eCMD_doVector, 1, 260000, 600000 }, // with tool 12
-                                                 Command { 0, eCMD_doVector, 1, 1760000, 470000 },
+                                                 Command { 0, eCMD_doVector, 1, 1620000, 470000 },
                                                  Command { 1, eCMD_goPositionJL, 0, 220000, 300000 }));
     EXPECT_EQ(PQ2_isCommandBusy(3), 0);
 
@@ -73,6 +95,26 @@ TEST_F(Production, TheStageGoesUpOneStripeAndDownTheNextAndNeverPastTheProduct)
     EXPECT_THAT(produce(), ElementsAre(0));
     EXPECT_EQ(pq2Data().heads[0].holeCounter, 6);
     EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, TheStageStaysWithinTheProductAndReachesEveryHole)
+{
+    const Holes products[] = {
+        { { 190, 190, 11 } },
+        { { 0, 0, 11 }, { 40, 10, 11 } },
+        { { 0, 0, 11 }, { 200, 0, 11 }, { 60, 60, 11 }, { 120, 199, 11 }, { 0, 200, 11 }, { 200, 200, 11 } },
+    };
+    for (const Holes& holes : products) {
+        Shots shots = loadHoles(holes);
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_THAT(takeShots(), testing::UnorderedElementsAreArray(shots));
+        const SBounds bounds = pq2Data().engine.get()->layout()->bounds;
+        for (const auto& [drive, code, p0, p1, p2, p3] : peer.takeCommands()) {
+            const double y = (code == eCMD_doVector ? p2 : p1) / cUnitsPerMm;
+            EXPECT_TRUE(y >= bounds.yMin && y <= bounds.yMax) << y;
+            EXPECT_TRUE(code != eCMD_doVector || p1 / cUnitsPerMm <= bounds.xMax) << p1;
+        }
+    }
 }
 
 TEST_F(Production, AListWaitsUntilTheStageIsNear)
@@ -94,6 +136,40 @@ TEST_F(Production, AListGivesUpWhenYHasStoodStillFor35Seconds)
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
     EXPECT_GE(std::chrono::steady_clock::now() - lastMove, std::chrono::seconds(35));
     EXPECT_EQ(takeShots().size(), 2u);
+}
+
+TEST_F(Production, ASlowStageIsWaitedForAsLongAsItMoves)
+{
+    pq2Data().configuration.change([](SConfiguration& values) { values.PROGRAMM.FILLMAX = 1; });
+    loadHoles({ { 1, 0, 11 }, { 1, 50, 11 } });
+    startAndPause();
+    peer.step = 3; // 0.6 mm/s: all is fired when Y has 25 mm to go
+    PQ2_doProgramCommand(PQ2_RESUME);
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(eventually([&] { return std::chrono::steady_clock::now() - start > std::chrono::seconds(37); }));
+    peer.step = 10000;
+    EXPECT_THAT(waitForEnd(), ElementsAre(0));
+    EXPECT_EQ(position(1), 50);
+}
+
+TEST_F(Production, AnAbortAndAReleaseStopTheStageOnItsWayToAStripe)
+{
+    loadHoles({ { 190, 150, 11 } });
+    peer.step = 100;
+    const auto startMoving = [&] {
+        const double before = position(1);
+        PQ2_doProgramCommand(PQ2_START);
+        ASSERT_TRUE(eventually([&] { return position(1) > before + 1; }));
+    };
+    startMoving();
+    PQ2_doProgramCommand(PQ2_ABORT);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+    EXPECT_TRUE(eventually([&] { return standsStill(); }));
+
+    startMoving();
+    PQ2_releaseLibrary();
+    EXPECT_TRUE(eventually([&] { return standsStill(); }));
+    EXPECT_LT(position(1), 100);
 }
 
 TEST_F(Production, AnAbortEndsTheWaitsForY)
@@ -128,7 +204,7 @@ TEST_F(Production, EachSingleStepFiresOneHoleFromWhereTheStageWasSent)
     PQ2_doProgramCommand(PQ2_RESUME);
     EXPECT_THAT(waitForEnd(), ElementsAre(0));
     EXPECT_THAT(takeShots(), ElementsAre(shots[1], shots[2]));
-    EXPECT_THAT(peer.takeCommands(), testing::Contains(StagePeer::Command { 0, eCMD_doVector, 1, 260000, 250000 }));
+    EXPECT_THAT(peer.takeCommands(), testing::Contains(StagePeer::Command { 0, eCMD_doVector, 1, 10000, 250000 }));
 }
 
 TEST_F(Production, NoListStartsOnAStageThatIsOffOrUnhomedOrElsewhere)
@@ -156,6 +232,42 @@ TEST_F(Production, NoListStartsOnAStageThatIsOffOrUnhomedOrElsewhere)
     ASSERT_EQ(PQ2_enableVoltage(3, 1), PQ2_OK);
     EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
     EXPECT_THAT(takeShots(), IsEmpty());
+}
+
+TEST_F(Production, XMayStrayAsFarAsTheMirrorsReachEveryHole)
+{
+    // The second stripe is drilled from x = 60, and its holes are reached from 10 to 102.
+    const Shots shots = loadHoles({ { 0, 0, 11 }, { 40, 1, 11 }, { 60, 1, 11 }, { 52, 0, 11 } });
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.newStripe = [] {
+        return pq2Data().heads[0].stripeIndex == 1 ? PQ2_goPosition(0, 60 + host->shift) : PQ2_OK;
+    };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    for (const auto& [shift, end] : { std::pair(3, 0u), { 41, 0 }, { -49, 0 }, { 43, 4 }, { -51, 4 } }) {
+        SCOPED_TRACE(shift);
+        mHost.shift = shift;
+        EXPECT_THAT(produce(), ElementsAre(end));
+        EXPECT_EQ(takeShots(), end ? Shots(shots.begin(), shots.begin() + 2) : shots);
+    }
+}
+
+TEST_F(Production, NoListStartsWhileXIsLeavingTheReachOfTheMirrors)
+{
+    mHost.pulseTime = 1.5e6; // long enough for X to get there
+    for (const bool isCancelled : { true, false }) {
+        startWithObstacleAt(400000);
+        ASSERT_TRUE(eventually([&] { return firedShots().size() == 2; }));
+        peer.step = 200;
+        PQ2_startPositioning(0, 190, 0);
+        peer.obstacle = NTypes::I32_MAX;
+        ASSERT_TRUE(eventually([&] { return position(1) >= 50; }));
+        if (isCancelled)
+            PQ2_cancelCommand(1);
+        EXPECT_THAT(waitForEnd(), ElementsAre(isCancelled ? 0 : PQ2_STAGE_FAULT));
+        EXPECT_EQ(firedShots(), isCancelled ? mShots : Shots(mShots.begin(), mShots.begin() + 2));
+        mFired.clear();
+        peer.step = 10000;
+    }
 }
 
 TEST_F(Production, AStageThatIsBusyWithTheHostsCommandEndsItWithAReason)

@@ -7,8 +7,6 @@
 
 #include <random>
 
-using testing::AnyOf;
-
 namespace {
 
 constexpr int cUsualSeeds = 18;
@@ -26,6 +24,7 @@ struct SPass {
     Places shots; // sorted
 };
 std::atomic<size_t> passesBegun { 0 };
+std::atomic<bool> isDrilling { false }; // until then the card may still fire a list that has outlasted a stage fault
 Guarded<std::vector<SPass>> passes;
 
 // Is there a reason for a stage fault? A rough host is one. So is a PC under such load that an exchange comes too late.
@@ -43,12 +42,15 @@ Places takePlaces()
 const tPQ2_Callbacks cRecorder = {
     [](u16, u32) {
         ++passesBegun;
+        isDrilling = false;
         return 0;
     },
     [](u32 result) {
         if (!pq2Data().online)
             mayFail = true;
-        passes.change([&](std::vector<SPass>& all) { all.push_back({ result, takePlaces() }); });
+        passes.change([&](std::vector<SPass>& all) {
+            all.push_back({ result, isDrilling ? takePlaces() : Places() });
+        });
         return 0;
     },
     nullptr,
@@ -58,8 +60,8 @@ const tPQ2_Callbacks cRecorder = {
         return 0;
     },
     [] {
-        if (pq2Data().heads[0].stripeIndex == 0)
-            takePlaces(); // of a list that has outlasted a stage fault
+        if (!isDrilling.exchange(true))
+            takePlaces();
         return 0;
     },
 };
@@ -232,7 +234,7 @@ protected:
     }
 
     // Answers the result of the last pass. A rewind is idle for a moment, and then begins the next.
-    u32 judgePasses()
+    u32 judgePasses(bool isRough)
     {
         EXPECT_TRUE(eventually([] {
             PQ2_doProgramCommand(PQ2_RESUME);
@@ -244,10 +246,10 @@ protected:
         for (const auto& [result, shots] : all) {
             if (result == 0) {
                 EXPECT_EQ(shots, mHoles);
-            } else if (!mayFail) {
-                EXPECT_THAT(result, AnyOf(PQ2_ABORT, PQ2_REWIND));
-                EXPECT_TRUE(std::includes(mHoles.begin(), mHoles.end(), shots.begin(), shots.end()));
+                continue;
             }
+            EXPECT_TRUE(mayFail || result == PQ2_ABORT || result == PQ2_REWIND) << result;
+            EXPECT_TRUE(isRough || std::includes(mHoles.begin(), mHoles.end(), shots.begin(), shots.end()));
         }
         return all.empty() ? 0 : all.back().result;
     }
@@ -269,7 +271,7 @@ protected:
         for (int i = draw(1, 4); i > 0 && PQ2_getProgramState() != PQ2_IDLE; --i)
             disturb(isRough);
 
-        for (int next = 0; judgePasses() != 0 && !HasFailure(); ++next) {
+        for (int next = 0; judgePasses(isRough && next == 0) != 0 && !HasFailure(); ++next) {
             ASSERT_TRUE(next == 0 || (mayFail && next < 3)) << "the next production must work";
             ASSERT_NO_FATAL_FAILURE(makeStageReady());
             ASSERT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);

@@ -87,6 +87,7 @@ public:
         dead = false;
     }
 
+    std::atomic<i32> step { 10000 };               // how far an axis gets in a cycle
     std::atomic<bool> hanging { false };           // nothing moves, and commands end only when they are cancelled
     std::atomic<i32> obstacle { NTypes::I32_MAX }; // drive 1 doesn't get beyond it, and shows no fault
     std::atomic<bool> dead { false };
@@ -98,6 +99,7 @@ private:
         NLxc40::tsPDO_SPT_DRV seen; // in the cycle before
         bool running;
         i32 target;
+        u16 partner; // that it leads in a vector, or itself
         u16 fault;
         u16 flags;
     };
@@ -118,7 +120,6 @@ private:
     void serve(u16 drive)
     {
         using namespace NLxc40;
-        constexpr i32 cStep = 10000;
         SAxis& axis = mAxes[drive];
         tsPDO_ACT_DRV& status = mpMemory->status.DRV[drive];
         const tsPDO_SPT_DRV record = mpMemory->command.DRV[drive];
@@ -128,11 +129,13 @@ private:
             begin(drive, record);
         if (isWhole && axis.running && record.Command == eCMD_goPositionJL)
             axis.target = record.Parameter_1;
-        if (axis.running && record.Command == eCMD_cancelCommand)
-            axis.target = status.s_actual;
+        if (axis.running && record.Command == eCMD_cancelCommand) {
+            for (const u16 each : { drive, axis.partner })
+                mAxes[each].target = mpMemory->status.DRV[each].s_actual;
+        }
         i32 position = status.s_actual; // stored once: the server reads it at any moment
         if (!hanging && !axis.fault)
-            position += std::clamp(axis.target - position, -cStep, cStep);
+            position += std::clamp(axis.target - position, -step, +step);
         status.s_actual = drive == 1 ? std::min(position, obstacle.load()) : position;
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
@@ -150,6 +153,7 @@ private:
         using namespace NLxc40;
         SAxis& axis = mAxes[drive];
         axis.running = true;
+        axis.partner = record.Command == eCMD_doVector ? record.Parameter_0 : drive;
         if (record.Command != eCMD_doNothing) {
             mCommands.push_back({ drive, record.Command, record.Parameter_0, record.Parameter_1, record.Parameter_2,
                                   record.Parameter_3 });

@@ -8,14 +8,19 @@
 //       |  +-----+-----+
 //       '------------------> x
 //
+// The stage is never sent past the bounds of the product, where its own limits may be.
+//
 // The host can move or switch off the stage at any time. In a tool change and in a pause it may: afterwards the stage
-// is sent back. While there are lists it must keep its course, or the production ends.
+// is sent back. While there are lists Y must keep its course and X must stay where the mirrors reach every hole of the
+// stripe, or the production ends.
 #include "CProcess.h"
 
 #include "CProduct.h"
 #include "Commands.h"
 #include "Fill.h"
 #include "errorcodes.h"
+
+#include <cmath>
 
 using namespace NLxc40;
 using namespace std::chrono_literals;
@@ -33,6 +38,12 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 constexpr auto cLongestStandstill = 35s;
+
+bool isPositioning(u8 code)
+{
+    return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
+           || code == eCMD_doVector;
+}
 
 // A missing callback answers 0.
 template<typename... Parameters, typename... Arguments>
@@ -70,7 +81,6 @@ int CProcess::process()
     mLists.open();
     showMessage(eInformation, fill("stripe width %1 [mm]", cStripeWidth));
 
-    mTargetX = mpLayout->bounds.xMin + cHalfStripe;
     mHead.stripeIndex = 0;
     for (const Holes& holes : mpLayout->stripes) {
         int result = 0;
@@ -84,7 +94,6 @@ int CProcess::process()
         }
         if (const int end = endStripe(result))
             return finish(end);
-        mTargetX += cStripeWidth;
         ++mHead.stripeIndex;
     }
     return finish(0);
@@ -105,14 +114,18 @@ int CProcess::stageFault(int cause)
     return PQ2_STAGE_FAULT;
 }
 
-int CProcess::asStageFaultIfLost(int result)
-{
-    return result == PQ2_NO_CONNECTION ? stageFault(result) : result;
-}
-
 int CProcess::checkConnection()
 {
     return mEngine.isStopped() || !pq2Data().online ? stageFault(PQ2_NO_CONNECTION) : 0;
+}
+
+// The images may be a cycle old.
+int CProcess::lookAnew()
+{
+    if (const int fault = checkConnection())
+        return fault;
+    const int failure = onConnection(&CPQ2_CyclicThread::exchangeImages);
+    return failure ? stageFault(failure) : 0;
 }
 
 // Looks at the images itself: the host's functions would wipe its last message in every pass.
@@ -136,26 +149,71 @@ int CProcess::checkStage()
     return listsHaveRunOut() || isOnCourse(images) ? 0 : stageFault(PQ2_NOT_IN_POSITION);
 }
 
-// Where it was sent; or Y on its way there, from where it let the last list start.
+// Is a command of the host taking X out of reach? Of most commands that isn't known before they end.
+bool CProcess::isLeavingReach(const SImages& images) const
+{
+    const u16 busy = images.busy();
+    for (const u16 drive : drivesIn(busy & ~setOf(cX))) {
+        const tsPDO_SPT_DRV& command = images.command.DRV[drive];
+        if (command.Command == eCMD_doVector && command.Parameter_0 == cX
+            && !isWithinReach(command.Parameter_2 / cUnitsPerMm))
+            return true;
+    }
+    const tsPDO_SPT_DRV& command = images.command.DRV[cX];
+    return busy & setOf(cX) && !(isPositioning(command.Command) && isWithinReach(command.Parameter_1 / cUnitsPerMm));
+}
+
+// Y is where it was sent, or on its way there from where it let the last list start.
 bool CProcess::isOnCourse(const SImages& images) const
 {
     const double from = mPositioning ? mExecutedListEnd - mDirection * cHalfStripe : mCommandedY;
     const double y = images.position(cY);
-    return std::abs(images.position(cX) - mTargetX) <= cOffCourse && ahead(from, y) <= cOffCourse
-           && ahead(y, mCommandedY) <= cOffCourse;
+    return isWithinReach(images.position(cX)) && ahead(from, y) <= cOffCourse && ahead(y, mCommandedY) <= cOffCourse;
 }
 
-// For each pass of a wait for Y. An abort is put to the host at once, although a list may be left.
-int CProcess::keepWaitingForY()
+bool CProcess::isAtTarget(const SImages& images) const
+{
+    return std::abs(images.position(cX) - mTargetX) <= cOffCourse
+           && std::abs(images.position(cY) - mCommandedY) <= cOffCourse;
+}
+
+// For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.
+int CProcess::keepWaitingFor(u16 drives)
 {
     if (mEngine.pendingCommand() == PQ2_ABORT)
         return takeBreak();
-    const double y = pq2Data().images.get().position(cY);
-    if (std::abs(y - mLastY) > cTolerance) {
-        mLastY = y;
-        mPatience.setRemainingTime(cLongestStandstill);
+    const SImages images = pq2Data().images.get();
+    for (const u16 drive : drivesIn(drives)) {
+        const double position = images.position(drive);
+        if (std::abs(position - mLastSeen[drive]) > cTolerance) {
+            mLastSeen[drive] = position;
+            mPatience.setRemainingTime(cLongestStandstill);
+        }
     }
     return mPatience.hasExpired() ? stageFault(PQ2_TIME_OUT) : 0;
+}
+
+template<typename Condition>
+int CProcess::waitUntil(u16 drives, Condition isFulfilled)
+{
+    for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
+        if (const int fault = lookAnew())
+            return fault;
+        if (isFulfilled(pq2Data().images.get()))
+            return 0;
+        if (const int end = keepWaitingFor(drives))
+            return end;
+    }
+}
+
+// As PQ2_waitPositionWindow, but however slow they are.
+int CProcess::waitForPosition(u16 drives)
+{
+    const int end = waitUntil(drives, [drives, ready = u16(0)](const SImages& now) mutable {
+        ready |= now.with(eFLG_Err | eFLG_S_Arc);
+        return (drives & ~ready) == 0;
+    });
+    return end == PQ2_STAGE_FAULT && mStageResult == PQ2_TIME_OUT ? PQ2_TIME_OUT : end;
 }
 
 int CProcess::waitForCard()
@@ -179,7 +237,7 @@ int CProcess::waitForStage()
             return stageFault(reason);
         if (inPosition)
             return 0;
-        if (const int end = keepWaitingForY())
+        if (const int end = keepWaitingFor(setOf(cY)))
             return end;
     }
 }
@@ -192,14 +250,25 @@ void CProcess::endLeftOverPositioning()
         PQ2_cancelCommand(setOf(cY));
 }
 
+// Not by PQ2_goVector: that gives up on a slow stage, and lets it travel on after an abort or a release.
 int CProcess::goToTarget()
 {
     mPositioning = false;
-    const int failure = PQ2_goVector(cX, cY, mTargetX, mCommandedY);
-    mPatience.setRemainingTime(cLongestStandstill);
+    if (const int refused = PQ2_startVector(cX, cY, mTargetX, mCommandedY))
+        return stageFault(refused);
+    mIsOnVector = true;
+    if (const int end = waitUntil(cStage, [](const SImages& now) { return !(now.busy() & setOf(cX)); }))
+        return end;
+    mIsOnVector = false;
     if (const int fault = checkDriveFault(cStage))
         return fault;
-    return failure ? stageFault(failure) : 0;
+    return isAtTarget(pq2Data().images.get()) ? 0 : stageFault(PQ2_NOT_IN_POSITION);
+}
+
+void CProcess::endVector()
+{
+    if (std::exchange(mIsOnVector, false))
+        PQ2_cancelCommand(setOf(cX));
 }
 
 // --- A stripe ---
@@ -211,7 +280,13 @@ void CProcess::beginStripe(const Holes& holes, bool backward)
     mRemaining = holes.size();
     mDirection = backward ? -1 : 1;
     mExecutedListEnd = backward ? bounds.yMax : bounds.yMin;
-    mWindow = mTargetY = mCommandedY = mExecutedListEnd + mDirection * cHalfStripe;
+    mWindow = mTargetY = mExecutedListEnd + mDirection * cHalfStripe;
+    mCommandedY = std::clamp(mTargetY, bounds.yMin, bounds.yMax);
+    mTargetX = std::min(bounds.xMin + cHalfStripe + mHead.stripeIndex * cStripeWidth, bounds.xMax);
+    const auto [left, right] =
+        std::minmax_element(holes.begin(), holes.end(), [](const SHole& a, const SHole& b) { return a.x < b.x; });
+    mLeastX = right->x - mLists.reach() + cTolerance;
+    mGreatestX = left->x + mLists.reach() - cTolerance;
     if (!backward) {
         print("\nhalfStripeWidth: %lf", cHalfStripe);
         print("\nX_Min: %lf,X_Max: %lf,Y_Min: %lf,Y_Max: %lf", bounds.xMin, bounds.xMax, bounds.yMin, bounds.yMax);
@@ -244,13 +319,14 @@ int CProcess::drillStripe()
     }
 }
 
-// The positioning of Y runs until it is cancelled, however the stripe ends.
+// The positioning of Y runs until it is cancelled, however the stripe ends; the vector may still be under way.
 int CProcess::endStripe(int result)
 {
     print("\nend stripe. result: %d", result);
     if (result == 0)
-        result = asStageFaultIfLost(PQ2_waitPositionWindow(setOf(cY)));
+        result = waitForPosition(setOf(cY));
     print("\nPrcocess. waitPos. result: %d", result);
+    endVector();
     PQ2_cancelCommand(setOf(cY));
     return result;
 }
@@ -265,7 +341,10 @@ int CProcess::doToolChange()
     mHead.currentTool = mRequestedTool;
 
     print("\ndoToolChange(). vor wait position");
-    print("\ndoToolChange(). nach wait position: %d", PQ2_waitPositionWindow(cStage));
+    const int end = waitForPosition(cStage);
+    print("\ndoToolChange(). nach wait position: %d", end);
+    if (end != 0 && end != PQ2_TIME_OUT)
+        return end;
     PQ2_cancelCommand(setOf(cY));
     if (const int fault = checkDriveFault(cStage))
         return fault;
@@ -275,12 +354,12 @@ int CProcess::doToolChange()
     mPulseTime = listPulseTime(tool.pulseTime);
     print("\nchange tool. pulse time: %lf, %u", tool.pulseTime, mPulseTime);
 
-    if (goToTarget() != 0) // the host may have moved the stage
-        return PQ2_STAGE_FAULT;
+    if (const int failure = goToTarget()) // the host may have moved the stage
+        return failure;
     print("\ndoToolChange(). vor wait position 2");
-    const int result = PQ2_waitPositionWindow(cStage);
+    const int result = waitForPosition(cStage);
     print("\ndoToolChange(). nach wait position 2");
-    return asStageFaultIfLost(result);
+    return result;
 }
 
 void CProcess::closeAtWindow()
@@ -328,13 +407,18 @@ int CProcess::doExecuteList()
 {
     if (!mLists.isScannerIdle()) {
         mListIdle = false;
-        return 0;
+        mPatience.setRemainingTime(cLongestStandstill);
+        if (!mNextLook.hasExpired())
+            return 0;
+        mNextLook.setRemainingTime(cPollPause); // in a cycle X could leave the mirrors' reach and come back
+        return lookAnew();
     }
     const SImages images = pq2Data().images.get();
     const bool isDue = mListClosed && ahead(mListEnd, images.position(cY)) <= cHalfStripe + cTolerance;
-    if (isDue || !mListIdle) { // the images may be a cycle old: too old to start a list, or to count the last as good
-        const int failure = onConnection(&CPQ2_CyclicThread::exchangeImages);
-        if (const int fault = failure ? stageFault(failure) : checkStage())
+    if (isDue || !mListIdle) { // old images are no good to start a list, or to count the last as good
+        if (const int fault = lookAnew())
+            return fault;
+        if (const int fault = checkStage())
             return fault;
     }
     mListIdle = true;
@@ -342,8 +426,10 @@ int CProcess::doExecuteList()
         return 0;
     if (!isDue) {
         const bool willNeverCome = mPositioning && !(images.busy() & setOf(cY)); // somebody else has cancelled it
-        return willNeverCome ? stageFault(eERR_CommandCanceled) : keepWaitingForY();
+        return willNeverCome ? stageFault(eERR_CommandCanceled) : keepWaitingFor(setOf(cY));
     }
+    if (isLeavingReach(pq2Data().images.get()))
+        return keepWaitingFor(setOf(cX));
     mLists.execute();
     mListClosed = mListIdle = false;
     mExecutedListEnd = mListEnd;
@@ -385,6 +471,7 @@ int CProcess::doUserBreak()
 // Until the host decides. The card is idle. What the drives show doesn't matter before the stage is sent back.
 int CProcess::takeBreak()
 {
+    endVector();
     int decision = 0;
     while ((decision = mEngine.askForDecision()) == 0) {
         mEngine.rest(cPollPause);

@@ -18,11 +18,15 @@ private:
     // All that answer an int answer 0, or why the production must end.
     int waitForCard();
     int waitForStage();
-    int keepWaitingForY();
+    int waitForPosition(u16 drives);
+    template<typename Condition>
+    int waitUntil(u16 drives, Condition isFulfilled);
+    int keepWaitingFor(u16 drives);
     int takeBreak();
     void beginStripe(const Holes& holes, bool backward);
     void endLeftOverPositioning();
     int goToTarget();
+    void endVector();
     int drillStripe();
     int endStripe(int result);
     int finish(int result);
@@ -34,16 +38,19 @@ private:
     int doCnc();
     int doUserBreak();
     int checkConnection();
+    int lookAnew();
     int checkDriveFault(u16 drives);
     int checkStage();
 
+    bool isWithinReach(double x) const { return x >= mLeastX && x <= mGreatestX; }
+    bool isLeavingReach(const SImages& images) const;
     bool isOnCourse(const SImages& images) const;
+    bool isAtTarget(const SImages& images) const;
     void closeAtWindow();
     bool listsHaveRunOut() const { return mListIdle && !mListClosed; }
     bool isStripeDone() const { return mRemaining == 0 && !mToolChange && listsHaveRunOut() && !mUserBreak; }
     double ahead(double y, double of) const { return mDirection * (y - of); } // in the direction of the stripe
     int stageFault(int cause);
-    int asStageFaultIfLost(int result);
 
     CProduct& mEngine;
     const std::shared_ptr<const SLayout> mpLayout;
@@ -58,12 +65,15 @@ private:
 
     // The stage
     double mTargetX = 0;
-    double mTargetY = 0;       // may have been raised past the product
-    double mCommandedY = 0;    // where the stage was really sent last
-    bool mPositioning = false; // by a positioning of Y, and not by a vector
-    int mStageResult = 0;      // the message number behind a stage fault
-    double mLastY = 0;         // where a wait has seen it last
-    QDeadlineTimer mPatience;  // begins anew whenever Y is sent somewhere, or moves
+    double mLeastX = 0, mGreatestX = 0; // from there the mirrors reach every hole of the stripe
+    double mTargetY = 0;                // may have been raised past the product
+    double mCommandedY = 0;             // where the stage was really sent last
+    bool mPositioning = false;          // by a positioning of Y, and not by a vector
+    bool mIsOnVector = false;           // on its way by one
+    int mStageResult = 0;               // the message number behind a stage fault
+    double mLastSeen[2] = {};           // where a wait has seen X and Y last
+    QDeadlineTimer mPatience;           // begins anew with every wait, and whenever what is waited for moves
+    QDeadlineTimer mNextLook;           // while a list runs
 
     // The lists
     double mWindow = 0;          // the open list takes holes before this y

@@ -4,6 +4,8 @@
 #include "saturated.h"
 #include "z7tScannerCard.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr u32 cCard = 1;
@@ -30,6 +32,11 @@ bool CScannerLists::isScannerIdle() const
     if (mHasCard)
         n_get_status(cCard, &status, &position);
     return status == 0;
+}
+
+double CScannerLists::reach() const
+{
+    return cScannerReach / std::abs(mScale);
 }
 
 void CScannerLists::open()

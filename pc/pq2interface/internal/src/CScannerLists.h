@@ -11,6 +11,7 @@ public:
     explicit CScannerLists(const SConfiguration& configuration);
 
     bool isScannerIdle() const;
+    double reach() const; // of the mirrors, in mm to either side of the stage
 
     void open(); // the list that wasn't open last
     void addHole(const SHole& hole, u32 pulseTime);

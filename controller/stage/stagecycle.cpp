@@ -105,6 +105,13 @@ void showDrive(u16 drive, const tsDriveData& data)
     changeState(drive, (shown & lost) | eFLG_S_Arc | eFLG_Zero | eFLG_V_Arc | eFLG_PowerAvail, motion);
 }
 
+// The drives that a host resets together aren't done at the same time, and the first would stop again for the others.
+bool isStoppingTheMachine(u16 drive)
+{
+    const bool isBeingReset = isPending(controlWord(drive), stateOf(drive)) && commandCode(drive) == eCMD_FaultReset;
+    return hasState(drive, eFLG_Err) && !isBeingReset;
+}
+
 } // namespace
 
 void showHostPresence(bool isPresent)
@@ -126,7 +133,7 @@ void doLXC40Cyclic()
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));
-        if (hasState(drive, eFLG_Err))
+        if (isStoppingTheMachine(drive))
             errors |= 1 << drive;
     }
     __atomic_store_n(&block.ErrorFlags, errors, __ATOMIC_RELAXED);

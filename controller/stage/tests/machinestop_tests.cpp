@@ -298,6 +298,23 @@ TEST_F(MachineStop, DoesNotBrakeAGearedDriveFromTheStepOfItsMaster)
     }
 }
 
+TEST_F(MachineStop, EndsWhenAllDrivesAreResetTogetherWhateverTheFaultyOneIsBusyWith)
+{
+    startWithStopInput();
+    home({ 0, 1 });
+    for (int cycles = 0; cycles < 16; ++cycles) {
+        ASSERT_EQ(host.run(1, eCMD_doPowerOn), 0u);
+        host.start(1, eCMD_goPosition, { 0, 10 * mm }); // clears the fault, so its task asks for the number in vain
+        host.exchange();
+        Machine::axis(1).raiseFault = eE2_MotorTemperature;
+        host.wait(0.1 + static_cast<double>(cycles) / Machine::cSecond);
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.write(drive, eCMD_FaultReset);
+        host.wait(0.1);
+        EXPECT_EQ(+block().ErrorFlags, 0) << cycles;
+    }
+}
+
 TEST_F(MachineStop, EndsWithAResetOfTheMasterAlsoForTheSlaveOfAGantry)
 {
     setStageParameter("DRIVE0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });

@@ -3,8 +3,7 @@
 //
 // FIRST_SEED=1000 in the environment draws other machines and hosts.
 #include "AxisWitness.h"
-
-#include <random>
+#include "RandomMachine.h"
 
 using namespace NLxc40;
 
@@ -17,30 +16,16 @@ constexpr int cActions = 60; // of a shift
 constexpr i32 mm = cMillimetre;
 constexpr double cHomingSpeed = 128, cDefaultSpeed = 256; // increments in a cycle
 constexpr u32 cStopInput = 1 << 0;
-constexpr u8 cCamMethod = TG::eCAL_NokLimitSwitchN;
-
-//   switch      cam       zero pulse          switch
-//   ===|______|=====|_________|_________________|===
-//      20     26    30        40                90  mm
-constexpr i32 cNegativeSwitch = 20 * mm, cCam = 28 * mm, cZeroPulse = 40 * mm, cPositiveSwitch = 90 * mm;
 
 using Way = AxisWitness::Way;
 using Order = AxisWitness::Order;
 
-struct RandomHost : testing::TestWithParam<int> {
+struct RandomHost : testing::TestWithParam<int>, RandomMachine {
     static constexpr int cDrives = AxisWitness::cDrives;
 
-    std::mt19937 random;
     AxisWitness host;
     AxisWitness::Axis (&axes)[cDrives] = host.axes;
 
-    int pick(size_t count) { return static_cast<int>(random() % count); }
-    int between(int low, int high) { return low + pick(high - low + 1); }
-    template<typename T>
-    T oneOf(std::initializer_list<T> choice)
-    {
-        return choice.begin()[pick(choice.size())];
-    }
     u8 anyDrive() { return static_cast<u8>(pick(cDrives)); }
     // Mostly one that can take part.
     u8 partnerOf(int drive)
@@ -79,12 +64,6 @@ struct RandomHost : testing::TestWithParam<int> {
 
     // --- The machine ---
 
-    template<typename T>
-    static void set(int drive, const char* group, const char* key, T value)
-    {
-        SimulatedStage::setStageParameter(QString("DRIVE%1/%2").arg(drive).arg(group), key, value);
-    }
-
     void buildDrive(int drive, u8 method)
     {
         AxisWitness::Axis& axis = axes[drive];
@@ -92,31 +71,20 @@ struct RandomHost : testing::TestWithParam<int> {
         axis.maxSpeed = oneOf({ 150, 300, 512 });
         axis.ownSpeed = cDefaultSpeed;
         axis.reaction = static_cast<u8>(pick(5));
-        axis.mark = method == cCamMethod ? cCam : cZeroPulse;
-        SDrivePanel& panel = Machine::axis(drive);
-        panel.negativeSwitch = cNegativeSwitch;
-        panel.camBegin = cCam - 2 * mm;
-        panel.camEnd = cCam + 2 * mm;
-        panel.zeroPulseGap = 0;
-        panel.positiveSwitch = cPositiveSwitch;
+        axis.mark = layOut(drive, method);
         set(drive, "UNITS", "P_FACTOR", i64 { axis.factor });
         set(drive, "LIMITS", "V_MAX", axis.maxSpeed / 5000);
         set(drive, "LIMITS", "S_LIMIT_P", 44.0);
         set(drive, "CONFIG", "FAULT_REACTION_MODE", axis.reaction);
-        set(drive, "HOMING", "CAL_MODE", method);
-        set(drive, "HOMING", "CAL_INPUT_NO", static_cast<u8>(panel.camInput));
         host.tell() << "drive " << drive << ": P_FACTOR " << axis.factor << ", at most " << axis.maxSpeed
                     << ", reaction " << +axis.reaction << ", homing " << +method;
     }
 
     void SetUp() override
     {
-        const char* first = std::getenv("FIRST_SEED");
-        const int seed = GetParam() + (first != nullptr ? std::atoi(first) : 0);
-        random.seed(static_cast<u32>(seed));
-        host.story << "seed " << seed;
+        host.story << "seed " << drawFrom(GetParam());
         for (int drive = 0; drive < cDrives; ++drive)
-            buildDrive(drive, oneOf<u8>({ TG::eCAL_LimitSwitchN, TG::eCAL_ZeroPulse, cCamMethod }));
+            buildDrive(drive, anyHoming());
         if (pick(3) != 0) {
             const int master = pick(cDrives - 1), slave = between(master + 1, cDrives - 1);
             axes[slave].master = master;

@@ -414,7 +414,7 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
         app().ds_master = path.x * cOneMillimetre;
         app().ds_slave = path.y * cOneMillimetre;
         if (path.refusesStart)
-            drive(path.faulty).LowerPositionLimit = 10 * cOneMillimetre;
+            drive(path.faulty).UpperPositionLimit = -10 * cOneMillimetre;
         give(path.code);
         if (!path.refusesStart) {
             ASSERT_TRUE(runUntil([] { return std::hypot(trueWay(0), trueWay(1)) > 50; }));
@@ -429,7 +429,7 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
             setInput(cGo, on);
             runCycles(100);
         }
-        drive(path.faulty).LowerPositionLimit = drive(other).LowerPositionLimit;
+        drive(path.faulty).UpperPositionLimit = drive(other).UpperPositionLimit;
         ASSERT_TRUE(reachesState(cWaitStart));
         app().State = eWaitPower;
         ASSERT_TRUE(reachesState(eRun));

@@ -128,7 +128,7 @@ void Commissioning::produce()
     EXPECT_TRUE(soon([&] { return load->isEnabled() && display("head_0", 2) == "3"; })) << log();
     EXPECT_THAT(log(), HasSubstr("processing stripe 1"));
     const QPointF stage(pq2Data().actualPosition(0), pq2Data().actualPosition(1));
-    EXPECT_NEAR(stage.x(), 85, 0.1); // the middle of the second stripe
+    EXPECT_NEAR(stage.x(), 70, 0.1); // the last hole: the stage isn't sent past the product
     EXPECT_TRUE(soon([&] { return QLineF(cursorInMm(), stage).length() < 3; }));
 }
 

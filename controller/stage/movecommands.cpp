@@ -355,12 +355,13 @@ u32 prepareJL(u16 drive, RampsJL& ramps)
     return reportedJL(DCMD_isReadyToGo(drive), "not ready to go");
 }
 
-// Until the drive rests. A result says what has ended the command before that.
-std::optional<u32> followHostJL(u16 drive, const RampsJL& ramps, std::optional<OrderJL>& order)
+// Until the drive rests. A result says what has ended the command before that. What is asked is read before the checks:
+// the parameters of another code aren't a target.
+std::optional<u32> followHostJL(Command asked, const RampsJL& ramps, std::optional<OrderJL>& order)
 {
+    const u16 drive = asked.drive;
     const SavedProfile profile(drive);
-    for (i64 velocity = 0;; RT_waitNextNRTCycle()) {
-        const Command asked = readCommand(drive); // first: the parameters of another code aren't a target
+    for (i64 velocity = 0;; RT_waitNextNRTCycle(), asked = readCommand(drive)) {
         if (const u32 end = reportedJL(checkConditionsJL(drive), "fault. check conditions"))
             return end;
         // Another scale changes the speed on the way. It sends no drive back that another command has moved since.
@@ -450,9 +451,10 @@ u32 doDCMD_goPositionJL(const Command& command)
             return error;
     }
     for (std::optional<OrderJL> order;; RT_waitNextNRTCycle()) {
+        const Command asked = readCommand(drive); // without the lead: it waits while the host writes
         const Lead lead(drive, maskOf(drive), eFor_Command);
         if (lead.refusal() == 0) {
-            if (const std::optional<u32> end = followHostJL(drive, ramps, order))
+            if (const std::optional<u32> end = followHostJL(asked, ramps, order))
                 return endJL(drive, *end);
         } else if (commandCode(drive) != eCMD_goPositionJL) {
             return 0;

@@ -340,6 +340,19 @@ TEST_F(StageMoves, GivesADriveThatRestsUnderAJerkLimitedMoveToOtherCommands)
     }
 }
 
+TEST_F(StageMoves, GivesSuchADriveAwayAlsoWhileTheHostIsWriting)
+{
+    start();
+    home({ 0, 1 });
+    host.start(1, eCMD_goPositionJL, { 0, 50 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(1) == 50 * mm; }, 10));
+    *pWriteSemaphor = 1;
+    host.start(0, eCMD_doVector, { 1, 10 * mm, 60 * mm });
+    *pWriteSemaphor = 0;
+    EXPECT_EQ(host.result(0), 0u);
+    EXPECT_EQ(restingPosition(1), 60 * mm);
+}
+
 TEST_F(StageMoves, LeavesADriveAloneThatAJerkLimitedMoveHasGivenAway)
 {
     start();

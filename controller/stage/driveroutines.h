@@ -61,21 +61,26 @@ public:
     const i64 velocity, acceleration, jerk;
 };
 
-// For the scope a drive has no position limits.
+// For the scope a drive has no position limits, unless the host gives it new ones, which then stay.
 class WithoutLimits
 {
 public:
-    explicit WithoutLimits(u16 drive) : mData(dataOf(drive)), mLowerLimit(mData.LowerPositionLimit)
+    explicit WithoutLimits(u16 drive)
+        : mData(dataOf(drive)), mLowerLimit(mData.LowerPositionLimit), mUpperLimit(mData.UpperPositionLimit)
     {
-        mData.LowerPositionLimit = mData.UpperPositionLimit;
+        mData.LowerPositionLimit = mUpperLimit;
     }
-    ~WithoutLimits() { mData.LowerPositionLimit = mLowerLimit; }
+    ~WithoutLimits()
+    {
+        if (mData.LowerPositionLimit == mUpperLimit && mData.UpperPositionLimit == mUpperLimit)
+            mData.LowerPositionLimit = mLowerLimit;
+    }
     WithoutLimits(const WithoutLimits&) = delete;
     WithoutLimits& operator=(const WithoutLimits&) = delete;
 
 private:
     TG::tsDriveData& mData;
-    const i64 mLowerLimit;
+    const i64 mLowerLimit, mUpperLimit;
 };
 
 void waitForGenerator(u16 drive); // until it has taken its last command

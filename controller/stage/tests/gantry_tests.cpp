@@ -324,6 +324,14 @@ TEST_F(Gantry, IsBroughtIntoLineWhereverItsSlavesOwnLimitsAre)
     expectLimits();
     EXPECT_NEAR(skew(), 0, 2);
     expectToMoveAsOne(25 * mm);
+
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+    Machine::axis(cSlave).position += 3 * mm;
+    host.start(cMaster, eCMD_doPowerOn);
+    ASSERT_TRUE(host.waitUntil([&] { return skew() < 2 * mm; }));
+    ASSERT_EQ(host.run(cSlave, eCMD_setPositionLimits, { 0, -2 * mm, 50 * mm }), 0u);
+    EXPECT_EQ(host.result(cMaster), 0u);
+    EXPECT_EQ(i64 { Machine::drive(cSlave).LowerPositionLimit }, -2 * mm * cIncrement) << "as the host wants it";
 }
 
 TEST_F(Gantry, IsAdjustedByAnyDistanceWithoutAMaximum)

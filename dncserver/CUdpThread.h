@@ -10,7 +10,7 @@
 
 #include <memory>
 
-class CClientLog;
+class CDatagramLog;
 
 class Z7_EXPORT CUdpThread : public QThread
 {
@@ -56,6 +56,6 @@ private:
     const NDncServer::SUdpConfig& mConfig;
     const int mBufferSize;
     ICLogfile* const mpLogfile;
-    const std::unique_ptr<CClientLog> mpClientLog; // the same, but no flood of datagrams fills it
+    const std::unique_ptr<CDatagramLog> mpClientLog; // the same, but no flood of datagrams fills it
     ICCmdExecFactory* const mpFactory;
 };

@@ -1,7 +1,7 @@
 // The thread in which krt88Dnc receives and answers commands.
 #pragma once
 
-#include "CClientLog.h"
+#include "CDatagramLog.h"
 #include "CKrt88UdpHandler.h"
 
 #include <QMutex>
@@ -39,5 +39,5 @@ private:
 
     const u16 mPort;
     ICLogfile* const mpLogfile;
-    CClientLog mClientLog; // the same, but no flood of datagrams fills it
+    CDatagramLog mClientLog; // the same, but no flood of datagrams fills it
 };

@@ -1,6 +1,6 @@
 #include "CUdpThread.h"
 
-#include "CClientLog.h"
+#include "CDatagramLog.h"
 #include "Fill.h"
 #include "ICLogfile.h"
 #include "ICOrderList.h"
@@ -19,7 +19,7 @@ CUdpThread::CUdpThread(const SUdpConfig& config, int bufferSize, ICLogfile* log,
     : mConfig(config),
       mBufferSize(bufferSize),
       mpLogfile(log),
-      mpClientLog(log ? std::make_unique<CClientLog>(*log) : nullptr),
+      mpClientLog(log ? std::make_unique<CDatagramLog>(*log) : nullptr),
       mpFactory(factory)
 {
     logText(mpLogfile, eTraceDebugItems, QStringLiteral("CUdpThread::constructor() :  Start."));

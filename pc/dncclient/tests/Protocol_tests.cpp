@@ -143,6 +143,22 @@ TEST_F(Protocol, TakesNoAnswerFromAStrangerOrWithAWrongChecksum)
     EXPECT_THAT(server.received(), testing::IsEmpty());
 }
 
+TEST_F(Protocol, AFloodOfStrangeDatagramsDoesntFillTheLog)
+{
+    log->setNewMode(eUsualMode);
+    QUdpSocket stranger;
+    for (int round = 0; round < 5; round++) {
+        startRead();
+        const auto command = server.receive();
+        for (int i = 0; i < 100; i++)
+            stranger.writeDatagram("x", 1, cLocalhost, command->returnPort());
+        server.send(*command, part("value"));
+        EXPECT_EQ(receiver.next(), E_NONE);
+    }
+    const int lines = log.lines().filter("Invalid UDP datagram").size();
+    EXPECT_TRUE(lines > 0 && lines <= 50) << lines;
+}
+
 TEST_F(Protocol, DropsTheOutcomeOfABlockingCallThatGaveUp)
 {
     QByteArray value;

@@ -45,9 +45,10 @@ CClientUdpHandlerImpl::CClientUdpHandlerImpl(const NClientUdpHandler::SConfig& c
                                              const NClientOrder::SConfig& orderConfig, ICLogfile* log)
     : mConfig(config),
       mOrderConfig(orderConfig),
-      mTrace(log, "CClientUdpHandlerImpl"),
+      mLog(*log),
+      mTrace(&mLog, "CClientUdpHandlerImpl"),
       mReceiveBuffer(cLargestDatagram, Qt::Uninitialized),
-      mpOrderList(ICClientOrderList::createOrderList(log))
+      mpOrderList(ICClientOrderList::createOrderList(&mLog))
 {
     registerMetaTypes();
     mSocket.setProxy(QNetworkProxy::NoProxy); // whatever the PC uses for the web
@@ -64,6 +65,7 @@ CClientUdpHandlerImpl::CClientUdpHandlerImpl(const NClientUdpHandler::SConfig& c
         logText(mTrace.log(), fill("SOCKET ERROR : %1 -> %2", int(error), mSocket.errorString()));
     });
     startStatistics();
+    mLog.startLimit();
 }
 
 void CClientUdpHandlerImpl::dncTrace(QString aFileName)

@@ -1,6 +1,7 @@
 // The socket of a client, and what becomes of an order when a datagram comes or its time is over.
 #pragma once
 
+#include "CDatagramLog.h"
 #include "CTrace.h"
 #include "CUdpAcknMsg.h"
 #include "ICClientOrderList.h"
@@ -46,6 +47,7 @@ private:
 
     const NClientUdpHandler::SConfig& mConfig;
     const NClientOrder::SConfig& mOrderConfig;
+    CDatagramLog mLog;
     const CTrace mTrace;
     std::unique_ptr<ICLogfile> mpDncTrace; // null while there is no trace
 

@@ -1,22 +1,22 @@
-#include "CClientLog.h"
+#include "CDatagramLog.h"
 
 namespace {
 constexpr int cPeriodMs = 10000;
 constexpr int cLinesInAPeriod = 50;
 } // namespace
 
-CClientLog::~CClientLog()
+CDatagramLog::~CDatagramLog()
 {
     tellLeftOut();
 }
 
-void CClientLog::startLimit()
+void CDatagramLog::startLimit()
 {
     const QMutexLocker lock(&mMutex);
     mSince.start();
 }
 
-bool CClientLog::mayWrite()
+bool CDatagramLog::mayWrite()
 {
     const QMutexLocker lock(&mMutex);
     if (!mSince.isValid() || (mLog.mode() & ~eUsualMode) != 0)
@@ -29,18 +29,18 @@ bool CClientLog::mayWrite()
     return ++mLines <= cLinesInAPeriod;
 }
 
-void CClientLog::tellLeftOut()
+void CDatagramLog::tellLeftOut()
 {
     if (mLines > cLinesInAPeriod)
         mLog.writeText(QStringLiteral("%1 more lines were left out.").arg(mLines - cLinesInAPeriod));
 }
 
-bool CClientLog::offerText(const QString& text)
+bool CDatagramLog::offerText(const QString& text)
 {
     return mayWrite() && mLog.offerText(text);
 }
 
-void CClientLog::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)
+void CDatagramLog::traceAsciiData(const unsigned char* data, quint16 length, QString prefix)
 {
     mLog.traceAsciiData(data, length, prefix);
 }

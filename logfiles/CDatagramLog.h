@@ -1,6 +1,6 @@
-// The log as handler, order list and executer see it. Most of their lines tell of datagrams, and anybody on the network
-// can send as many as he likes: some lines are written in any ten seconds and the others counted, so that no client
-// fills the disk. Whoever switches a trace on gets every line.
+// The log of whatever handles datagrams, in a server or a client. Anybody on the network can send as many as he likes:
+// some lines are written in any ten seconds and the others counted, so that nobody fills the disk. Whoever switches a
+// trace on gets every line.
 #pragma once
 
 #include "CAbstractLogfile.h"
@@ -8,13 +8,13 @@
 #include <QElapsedTimer>
 #include <QMutex>
 
-class Z7_EXPORT CClientLog : public CAbstractLogfile<ICLogfile>
+class Z7_EXPORT CDatagramLog : public CAbstractLogfile<ICLogfile>
 {
 public:
-    explicit CClientLog(ICLogfile& log) : mLog(log) { }
-    ~CClientLog() override;
+    explicit CDatagramLog(ICLogfile& log) : mLog(log) { }
+    ~CDatagramLog() override;
 
-    void startLimit(); // before it, at the start of the server, every line is written
+    void startLimit(); // before it, at the start, every line is written
 
     QString fileName() const override { return mLog.fileName(); }
     bool doTrace(unsigned int mask) const override { return mLog.doTrace(mask); }

@@ -200,7 +200,7 @@ tPQ2_Tool* PQ2_getToolParameter(uint16_t tool);                   /* to be chang
 
 /* --- Texts. Buffers must hold the text and its closing zero; U16 is UTF-16, U8 the local code page. --- */
 
-int PQ2_getErrorMessageU8(uint32_t number, char* buffer);      /* the text of a message number; its length */
+int PQ2_getErrorMessageU8(uint32_t number, char* buffer);      /* the text of a number, up to 255; its length */
 int PQ2_getErrorMessageU16(uint32_t number, uint16_t* buffer); /* the same */
 int PQ2_getLastMessageU16(uint16_t* buffer);                   /* what the last failure was, up to 1023; its length */
 const char* PQ2_getLastMessageU8(void);                        /* the same, valid until this thread asks again */

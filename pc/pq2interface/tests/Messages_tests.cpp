@@ -44,6 +44,23 @@ TEST_F(Messages, AMissingFileIsWrittenAndAnExistingOneReplacesAllTexts)
     EXPECT_EQ(catalogue.getMessage(0), "zero");
 }
 
+TEST_F(Messages, ALongTextOfTheFileIsCutForTheHostsBuffer)
+{
+    initialize();
+    writeFile(path("texts.int"), "1 \"" + QByteArray(640, 'a') + "\"\n2 \"" + QString(640, u'ä').toLocal8Bit() + "\"");
+    ASSERT_EQ(pq2Data().catalogue.loadMessageFile(path("texts.int")), 0);
+    char narrow[257] = {};
+    u16 wide[257] = {};
+    narrow[256] = wide[256] = '!';
+    for (const u32 number : { 1, 2 }) {
+        EXPECT_EQ(PQ2_getErrorMessageU16(number, wide), 255);
+        const int length = PQ2_getErrorMessageU8(number, narrow);
+        EXPECT_EQ(length, QString::fromLocal8Bit(narrow).size());
+        EXPECT_GE(strlen(narrow), 254u);
+        EXPECT_EQ(std::tuple(wide[255], wide[256], narrow[255], narrow[256]), std::tuple(0, '!', 0, '!'));
+    }
+}
+
 TEST_F(Messages, TheLastMessageNeverOutgrowsTheHostsBuffer)
 {
     for (int i = 0; i < 100; ++i)

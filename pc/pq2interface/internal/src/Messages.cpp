@@ -13,6 +13,7 @@ namespace {
 
 // A host can't ask how large its buffer must be, and some functions append without ever clearing.
 constexpr int cLastMessageLength = 1023;
+constexpr int cErrorMessageLength = 255;
 
 constexpr struct {
     int bit;
@@ -33,6 +34,11 @@ constexpr struct {
     { 12, "(12) eeprom read fault\n" },
     { 16, "(16) config error\n" },
 };
+
+QString errorMessage(u32 number)
+{
+    return pq2Data().catalogue.getMessage(number).left(cErrorMessageLength);
+}
 
 int copyUtf16(const QString& text, uint16_t* buffer)
 {
@@ -89,14 +95,16 @@ int refuse(int number, const QString& detail)
 
 int PQ2_getErrorMessageU8(uint32_t number, char* buffer)
 {
-    const QString text = pq2Data().catalogue.getMessage(number);
+    QString text = errorMessage(number);
+    while (text.toLocal8Bit().size() > cErrorMessageLength) // a character may take several bytes
+        text.chop(1);
     qstrcpy(buffer, qPrintable(text));
     return text.size();
 }
 
 int PQ2_getErrorMessageU16(uint32_t number, uint16_t* buffer)
 {
-    return copyUtf16(pq2Data().catalogue.getMessage(number), buffer);
+    return copyUtf16(errorMessage(number), buffer);
 }
 
 int PQ2_getLastMessageU16(uint16_t* buffer)

@@ -92,7 +92,7 @@ int PQ2_stopFocusControlCommand(uint16_t drives);                               
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3);
 int PQ2_cancelCommand(uint16_t drives); /* ends the running commands; waits */
 
-/* --- Waiting --- */
+/* --- Waiting. A drive is in position when it is where its last command has sent it. --- */
 
 uint16_t PQ2_waitCommandReady(uint16_t drives); /* without time-out; the set of those that aren't faulty */
 int PQ2_waitPosition(uint16_t drives);          /* until each has acknowledged and is in position or faulty */

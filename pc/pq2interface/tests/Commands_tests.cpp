@@ -138,6 +138,58 @@ TEST_F(Commands, ARunningPositioningIsSteeredAndCancelledWhileAnotherThreadWaits
     EXPECT_THAT(peer.takeCommands(), ElementsAre(StagePeer::Command { 1, 27, 0, 100000, 50000 }));
 }
 
+TEST_F(Commands, NoThreadOverwritesWhatAnotherHasSent)
+{
+    const std::pair<int (*)(), int (*)()> rivals[] = {
+        { [] { return PQ2_goPosition(1, 1); }, [] { return PQ2_goPosition(1, 2); } },
+        { [] { return PQ2_enableVoltage(2, 0); }, [] { return PQ2_setTargetVelocity(1, 10); } },
+        { [] { return PQ2_startVector(0, 1, 3, 3); }, [] { return PQ2_goPosition(1, 2); } },
+    };
+    for (int i = 0; i < 300; ++i) {
+        const auto [first, second] = rivals[i % std::size(rivals)];
+        auto inAnotherThread = std::async(std::launch::async, first);
+        const int results[] = { second(), inAnotherThread.get() };
+        EXPECT_EQ(PQ2_waitCommandReady(3), 3);
+        EXPECT_EQ(peer.takeCommands().size(), size_t(std::count(results, results + 2, PQ2_OK)));
+        EXPECT_THAT(results, testing::Each(testing::AnyOf(PQ2_OK, PQ2_PENDING)));
+    }
+}
+
+TEST_F(Commands, ACancelIsNeverOverwrittenByAStart)
+{
+    for (int i = 0; i < 100; ++i) {
+        ASSERT_EQ(PQ2_startPositioningJL(1, 5, 5), PQ2_OK);
+        auto cancel = std::async(std::launch::async, PQ2_cancelCommand, 2);
+        while (cancel.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            PQ2_startPositioningJL(1, 6, 5);
+        ASSERT_EQ(cancel.get(), PQ2_OK);
+        ASSERT_EQ(PQ2_cancelCommand(2), PQ2_OK);
+    }
+}
+
+TEST_F(Commands, AnEarlierErrorDoesntCountWhileAJobRuns)
+{
+    const std::pair<const char*, int (*)()> jobs[] = {
+        { CALL(PQ2_startJumpCutCommand(1)) },
+        { CALL(PQ2_startFocusControlCommand(1, 5, 0.25)) },
+    };
+    for (const auto& [text, start] : jobs) {
+        SCOPED_TRACE(text);
+        peer.hanging = true;
+        peer.showRefusal(1, 339);
+        ASSERT_TRUE(eventually([] { return PQ2_getError(1) == 339; }));
+        EXPECT_EQ(start(), PQ2_OK);
+        EXPECT_EQ(PQ2_isCommandBusy(2), 2);
+        EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK);
+
+        peer.hanging = false;
+        peer.fail(1, 336);
+        ASSERT_TRUE(eventually([] { return PQ2_getError(1) == 336; }));
+        EXPECT_EQ(start(), 1);
+        EXPECT_EQ(PQ2_resetFault(2), PQ2_OK);
+    }
+}
+
 TEST_F(Commands, InputsOutputsAndScalesAreBitsAndBytesOfTheHeader)
 {
     peer.memory().status.HDR.Inputs[0] = 0x87654321;

@@ -5,6 +5,8 @@
 #include <future>
 #include <random>
 
+using namespace NLxc40;
+using namespace NMeander;
 using testing::ElementsAre;
 
 namespace {
@@ -26,6 +28,13 @@ protected:
 
 using WholeExample = Installation;
 using WholeProduction = WithProduction<WholeMachine>;
+
+// Of drives 0 and 1, in mm.
+double truePosition(u16 drive)
+{
+    const SDrivePanel& axis = board_drive(2 * drive);
+    return (axis.position - axis.firstZeroPulse) / cUnitsPerMm;
+}
 
 Shots sorted(Shots shots)
 {
@@ -108,6 +117,12 @@ TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
     EXPECT_EQ(PQ2_goPositionJL(1, 10, 10), 324);
 
     ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK);
+    for (int i = 0; i < 200; ++i) { // the next command clears the error of a refusal
+        auto refused = std::async(std::launch::async, PQ2_goPosition, 1, 5000.0);
+        while (refused.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            PQ2_setTargetVelocity(1, 50);
+        EXPECT_THAT(refused.get(), testing::AnyOf(339, PQ2_PENDING));
+    }
     EXPECT_EQ(PQ2_goPositionJL(1, 5000, 10), 339);
     EXPECT_EQ(PQ2_goVector(0, 1, 1, 1), PQ2_OK); // although Y still shows that error
     board_drive(2).isBlocked = 1;
@@ -130,7 +145,7 @@ TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
         ASSERT_TRUE(eventually([&] { return pq2Data().actualPosition(1) > start + 1; }));
         EXPECT_EQ(happen(), PQ2_OK);
         const int result = vector.get();
-        const double trueY = (board_drive(2).position - board_drive(2).firstZeroPulse) / cUnitsPerMm;
+        const double trueY = truePosition(1);
         EXPECT_EQ(result == PQ2_OK, std::abs(trueY - 80) <= 0.1) << result << " at " << trueY;
         EXPECT_NE(result, PQ2_TIME_OUT);
     }
@@ -150,7 +165,7 @@ TEST_F(WholeMachine, ComesBackAfterEveryKindOfRestartAndNoOldCommandRuns)
     for (const auto& [how, stop] : stops) {
         SCOPED_TRACE(how);
         ASSERT_EQ(PQ2_enableVoltage(cStage, 1), PQ2_OK);
-        ASSERT_EQ(PQ2_startCommandWithParams(1, NLxc40::eCMD_goVelocity, 0, 1000, 0, 0), PQ2_OK); // never ends
+        ASSERT_EQ(PQ2_startCommandWithParams(1, eCMD_goVelocity, 0, 1000, 0, 0), PQ2_OK); // never ends
         const double start = pq2Data().actualPosition(0);
         ASSERT_TRUE(eventually([&] { return pq2Data().actualPosition(0) > start + 0.01; }));
         stop();
@@ -162,6 +177,64 @@ TEST_F(WholeMachine, ComesBackAfterEveryKindOfRestartAndNoOldCommandRuns)
         EXPECT_EQ(PQ2_waitCommandReady(0xF), 0xF); // the old motion would have failed
         for (const u16 drive : drivesIn(0xF))
             EXPECT_EQ(PQ2_setTargetVelocity(drive, 10), PQ2_OK); // the drives take commands by now
-        EXPECT_EQ(pq2Data().images.get().with(NLxc40::eFLG_On | NLxc40::eFLG_Cal), 0);
+        EXPECT_EQ(pq2Data().images.get().with(eFLG_On | eFLG_Cal), 0);
+    }
+}
+
+TEST_F(WholeMachine, NoWaitEndsBeforeTheDrivesAreWhereTheyWereSent)
+{
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage), PQ2_OK);
+    ASSERT_EQ(PQ2_setTargetVelocity(0, 100) | PQ2_setTargetVelocity(1, 100), PQ2_OK);
+    enum { eWindow = 1, ePosition = 2, eReady = 4, eAll = 7 };
+    const struct {
+        int bit;
+        const char* name;
+        int (*wait)(u16 drives);
+    } waits[] = {
+        { eWindow, "PQ2_waitPositionWindow", PQ2_waitPositionWindow },
+        { ePosition, "PQ2_waitPosition", PQ2_waitPosition },
+        { eReady, "PQ2_waitCommandReady", [](u16 drives) { return int(PQ2_waitCommandReady(drives) != drives); } },
+    };
+    const struct {
+        const char* name;
+        int (*start)(double place);
+        u16 drives;
+        int waits;
+    } starts[] = {
+        { "positioning", [](double place) { return PQ2_startPositioning(1, place, 0); }, 2, eAll },
+        { "vector", [](double place) { return PQ2_startVector(0, 1, place, place); }, 3, eAll },
+        { "second drive", [](double place) { return PQ2_startVectorV(0, 1, 8, place, 50); }, 2, eWindow | ePosition },
+        { "any command",
+          [](double place) {
+              return PQ2_startCommandWithParams(2, eCMD_goPosition, 0, i32(place * cUnitsPerMm), 0, 0);
+          },
+          2, eAll },
+        { "jerk-limited", [](double place) { return PQ2_startPositioningJL(1, place, 100); }, 2, eWindow },
+    };
+    for (const auto& start : starts) {
+        for (const auto& wait : waits) {
+            if (!(start.waits & wait.bit))
+                continue;
+            int early = 0;
+            for (const double place : { 5., 5.02, 6., 5., 5., 5.02, 6., 5., 7., 6. }) { // some within the window
+                EXPECT_EQ(start.start(place), PQ2_OK);
+                EXPECT_EQ(wait.wait(start.drives), PQ2_OK);
+                for (const u16 drive : drivesIn(start.drives))
+                    early += std::abs(truePosition(drive) - place) > 0.001;
+            }
+            EXPECT_EQ(early, 0) << start.name << ", " << wait.name;
+            EXPECT_EQ(PQ2_cancelCommand(cStage), PQ2_OK);
+        }
+    }
+
+    const tsExposure area = { 10, 10, 10, 12, 1, 1, 2, 2, {} };
+    const double limits[7] = { 50, 50, 1000, 1000, 1e5, 1e5 };
+    const tsParameters parameters = {};
+    ASSERT_EQ(PQ2_setExposureParameter(0, &area) | PQ2_setProfileParameter(0, limits), PQ2_OK);
+    ASSERT_EQ(PQ2_setMeanderParameter(0, &parameters), PQ2_OK);
+    for (const auto& wait : waits) {
+        EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
+        EXPECT_EQ(wait.wait(2), PQ2_OK);
+        EXPECT_EQ(PQ2_isCommandBusy(2) | PQ2_getError(1), 0) << wait.name;
     }
 }

@@ -75,6 +75,13 @@ public:
         mAxes[drive].fault = error;
     }
 
+    // What the drive shows of an earlier command, until the next one ends.
+    void showRefusal(u16 drive, u16 error)
+    {
+        const std::lock_guard lock(mMutex);
+        mAxes[drive].refusal = error;
+    }
+
     // The drives get their parameters when `parametrised` is set again.
     void restart()
     {
@@ -101,6 +108,7 @@ private:
         i32 target;
         u16 partner; // that it leads in a vector, or itself
         u16 fault;
+        u16 refusal;
         u16 flags;
     };
 
@@ -142,10 +150,11 @@ private:
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));
         if (axis.running && (done || axis.fault || record.Command == eCMD_cancelCommand)) {
             axis.running = false;
+            axis.refusal = 0;
             axis.flags ^= eFLG_CmdToggle;
         }
-        status.Error = axis.fault;
-        status.State = axis.flags | eFLG_Init | (isInPosition(drive) ? eFLG_S_Arc : 0) | (axis.fault ? eFLG_Err : 0);
+        status.Error = axis.fault ? axis.fault : axis.refusal;
+        status.State = axis.flags | eFLG_Init | (isInPosition(drive) ? eFLG_S_Arc : 0) | (status.Error ? eFLG_Err : 0);
     }
 
     void begin(u16 drive, const NLxc40::tsPDO_SPT_DRV& record)

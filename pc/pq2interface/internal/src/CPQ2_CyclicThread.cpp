@@ -12,6 +12,7 @@
 #include "ICDncClient.h"
 #include "NServerPorts.h"
 
+#include <algorithm>
 #include <cstring>
 #include <thread>
 
@@ -31,6 +32,9 @@ constexpr auto cOnlinePause = 2s;       // of PQ2_connect
 constexpr auto cSuspectSilence = 300ms; // of the heartbeat's echo
 constexpr auto cSuspectGap = 500ms;     // between two exchanges
 constexpr auto cUpdatePause = 10ms;     // a short cycle must not flood the window
+
+// Of the controller, from a new record to a status that shows what the drive does with it: more than it ever takes.
+constexpr u8 cCyclesToNotice = 20;
 
 int resultOf(bool success)
 {
@@ -184,6 +188,7 @@ bool CPQ2_CyclicThread::readFirst()
     mImages = images;
     noteDelivery();
     clearCodes(u8(~mImages.busy()));
+    updateRuns();
     pq2Data().images.set(mImages);
     return true;
 }
@@ -200,8 +205,12 @@ int CPQ2_CyclicThread::exchange()
     }
     noteDelivery();
     const u16 wereBusy = mImages.busy();
+    if (!mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat)
+        noteCycle();
     mImages.status = status;
     clearCodes(wereBusy & ~mImages.busy());
+    updateRuns();
+    mImages.oldErrors &= mImages.led() & mImages.with(eFLG_Err);
     pq2Data().images.set(mImages);
     pq2Data().online = true;
     return PQ2_OK;
@@ -211,6 +220,30 @@ void CPQ2_CyclicThread::noteDelivery()
 {
     mDelivered = mImages.command;
     mLastDelivery = std::chrono::system_clock::now();
+}
+
+// The controller has been through a cycle, or more, since the last exchange.
+void CPQ2_CyclicThread::noteCycle()
+{
+    for (u8& cycles : mImages.cyclesToNotice)
+        cycles -= cycles > 0;
+}
+
+void CPQ2_CyclicThread::updateRuns()
+{
+    const u16 busy = mImages.busy();
+    for (u16 drive = 0; drive < cMailboxDrives; ++drive) {
+        std::shared_ptr<SRun>& run = mRuns[drive];
+        if (busy & setOf(drive)) {
+            if (!run)
+                run = std::make_shared<SRun>();
+        } else if (run) {
+            const tsPDO_ACT_DRV status = mImages.status.DRV[drive];
+            run->error = status.State & eFLG_Err ? status.Error : 0;
+            run->hasEnded = true;
+            run.reset();
+        }
+    }
 }
 
 // The controller changes nothing in the image but the codes, which it clears when it acknowledges them.
@@ -294,9 +327,21 @@ void CPQ2_CyclicThread::clearCodes(u16 drives)
         mImages.command.DRV[drive].Command = eCMD_doNothing;
 }
 
+// The running command would go on for ever. Another exchange shows whether it has ended.
+bool CPQ2_CyclicThread::wouldLoseCancel(u16 drives, const tsPDO_SPT_DRV& record)
+{
+    const auto isCancelled = [&] {
+        const auto beingCancelled = drivesIn(drives & mImages.busy());
+        return std::any_of(beingCancelled.begin(), beingCancelled.end(),
+                           [&](u16 drive) { return mImages.command.DRV[drive].Command == eCMD_cancelCommand; });
+    };
+    return record.Command != eCMD_cancelCommand && isCancelled() && exchange() == PQ2_OK && isCancelled();
+}
+
 void CPQ2_CyclicThread::fillRecords(u16 drives, const tsPDO_SPT_DRV& record)
 {
     for (const u16 drive : drivesIn(drives)) {
+        mImages.cyclesToNotice[drive] = cCyclesToNotice;
         tsPDO_SPT_DRV& target = mImages.command.DRV[drive];
         target.Command = record.Command;
         target.Parameter_0 = record.Parameter_0;
@@ -317,13 +362,18 @@ int CPQ2_CyclicThread::exchangeImages()
 int CPQ2_CyclicThread::writeRecords(u16 drives, const tsPDO_SPT_DRV& record)
 {
     const std::scoped_lock lock(mMutex);
+    if (wouldLoseCancel(drives, record))
+        return PQ2_PENDING;
     fillRecords(drives, record);
     return exchange();
 }
 
-int CPQ2_CyclicThread::startRecords(u16 drives, const tsPDO_SPT_DRV& record)
+int CPQ2_CyclicThread::startRecords(u16 drives, const tsPDO_SPT_DRV& record, u16 free, Runs& runs)
 {
     const std::scoped_lock lock(mMutex);
+    if (mImages.busy() & free || wouldLoseCancel(drives, record))
+        return PQ2_PENDING;
+    const u16 ledBefore = mImages.led();
     fillRecords(drives, record);
     for (const u16 drive : drivesIn(drives)) {
         if (mImages.busy() & setOf(drive))
@@ -331,12 +381,16 @@ int CPQ2_CyclicThread::startRecords(u16 drives, const tsPDO_SPT_DRV& record)
         else
             mImages.command.DRV[drive].Control ^= eCTRL_CmdToggle;
     }
+    updateRuns();
+    runs = mRuns;
+    mImages.oldErrors |= mImages.led() & ~ledBefore & mImages.with(eFLG_Err);
     return exchange();
 }
 
-int CPQ2_CyclicThread::cancelRecords(u16 drives)
+int CPQ2_CyclicThread::cancelRecords(u16 drives, Runs& runs)
 {
     const std::scoped_lock lock(mMutex);
+    runs = mRuns;
     for (const u16 drive : drivesIn(drives))
         mImages.command.DRV[drive].Command = eCMD_cancelCommand;
     return exchange();

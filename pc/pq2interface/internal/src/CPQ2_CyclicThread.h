@@ -21,6 +21,14 @@
 class ICDncClient;
 class ICLogfile;
 
+// A command that a drive is running. Whoever waits for its end keeps it: in the images, the next command of another
+// thread may hide the end, and wipe the error.
+struct SRun {
+    std::atomic<bool> hasEnded { false };
+    std::atomic<u16> error { 0 }; // of the drive at the end
+};
+using Runs = std::array<std::shared_ptr<SRun>, NLxc40::cMailboxDrives>; // null for a drive that isn't busy
+
 class CPQ2_CyclicThread : public QThread
 {
     Q_OBJECT
@@ -43,10 +51,12 @@ public:
 
     int exchangeImages();
 
-    // Each changes the records of a set of drives and exchanges, in one step: no half-written record is ever sent.
+    // Each changes the records of a set of drives and exchanges, in one step: no half-written record is ever sent. The
+    // first two answer PQ2_PENDING, and change nothing, while one of the drives is being cancelled.
     int writeRecords(u16 drives, const NLxc40::tsPDO_SPT_DRV& record);
-    int startRecords(u16 drives, const NLxc40::tsPDO_SPT_DRV& record); // with the toggle of those that aren't busy
-    int cancelRecords(u16 drives);
+    // With the toggle of those that aren't busy. Also PQ2_PENDING when one of `free` is.
+    int startRecords(u16 drives, const NLxc40::tsPDO_SPT_DRV& record, u16 free, Runs& runs);
+    int cancelRecords(u16 drives, Runs& runs);
 
     void changeHeader(const std::function<void(NLxc40::tsPDO_SPT_HDR&)>& change); // goes with the next exchange
 
@@ -70,11 +80,14 @@ private:
     bool readFirst();
     int exchange();
     void noteDelivery();
+    void noteCycle();
+    void updateRuns();
     bool holdsOurCommands();
     bool transfer(NLxc40::tsPDO_ACT& status);
     bool isStillRunning(const NLxc40::tsPDO_ACT& status);
     bool answersHeartBeat();
     void withdrawCommands();
+    bool wouldLoseCancel(u16 drives, const NLxc40::tsPDO_SPT_DRV& record);
     void fillRecords(u16 drives, const NLxc40::tsPDO_SPT_DRV& record);
     void clearCodes(u16 drives);
     void enter(EState state);
@@ -93,6 +106,7 @@ private:
     QHostAddress mAddress;
     EState mState = eIdle;
     SImages mImages = {};
+    Runs mRuns;
     bool mEchoes = false;                                // this controller was seen to echo the heartbeat
     Clock::time_point mLastEcho;                         // when it did so last
     NLxc40::tsPDO_SPT mDelivered = {};                   // the command image that it has from us

@@ -11,7 +11,6 @@ using namespace NLxc40;
 
 namespace {
 
-constexpr int cTimeOutMs = 35000;
 constexpr int cNever = NTypes::I32_MAX;
 
 std::atomic<int> commandTimeOutMs { cTimeOutMs };
@@ -67,6 +66,20 @@ SWait waitFor(u16 drives, int timeOutMs, Selection readyIn)
 u16 acknowledgedIn(const SImages& now)
 {
     return u16(~now.busy());
+}
+
+int waitForEnd(u16 drives, const Runs& runs)
+{
+    clearLastMessage();
+    const SWait wait = waitFor(drives, cTimeOutMs, [&](const SImages&) {
+        u16 set = 0;
+        for (const u16 drive : drivesIn(drives))
+            set |= !runs[drive] || runs[drive]->hasEnded ? setOf(drive) : 0;
+        return set;
+    });
+    if (wait.result == PQ2_TIME_OUT)
+        print("\nPQ2_waitCommand().TimeOut: %d, set: %x, set: %x", wait.elapsedMs, drives, wait.ready);
+    return wait.result;
 }
 
 // Prints the complaint, with the drive's number, for each drive that lacks the flag.
@@ -127,12 +140,12 @@ int checkDrives(u16 drives)
     return unknown.isEmpty() ? PQ2_OK : refuse(PQ2_ILLEGAL_DRIVE, " [" + unknown + "]");
 }
 
-int admit(u16 drive, const SCommand& command, int whenBusy)
+int admit(u16 drive, const SCommand& command)
 {
     if (const int refused = checkDrive(drive))
         return refused;
     if (images().busy() & setOf(drive))
-        return whenBusy;
+        return PQ2_PENDING;
     return command.fits() ? PQ2_OK : PQ2_WRONG_VALUE;
 }
 
@@ -145,40 +158,45 @@ int checkOnAndHomed(const SImages& now, u16 drives)
 
 // --- Starting and cancelling ---
 
-int startCommand(u16 drives, const SCommand& command)
+int startCommand(u16 drives, const SCommand& command, u16 free)
 {
-    return onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record());
+    Runs runs;
+    return onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record(), free, runs);
 }
 
-int startAndWait(u16 drives, const SCommand& command)
+int startAndWait(u16 drives, const SCommand& command, u16 free, u16* error)
 {
-    const int started = startCommand(drives, command);
-    return started ? started : waitForAcknowledgement(drives);
+    Runs runs;
+    if (const int failure = onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record(), free, runs))
+        return failure;
+    const int failure = waitForEnd(drives, runs);
+    for (const u16 drive : drivesIn(error ? drives : 0)) {
+        if (const u16 itsError = runs[drive]->error)
+            *error = itsError;
+    }
+    return failure;
 }
 
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3)
 {
     const int refused = checkDrives(drives);
-    return refused ? refused : startCommand(drives, { code, p0, double(p1), double(p2), double(p3) });
+    return refused ? refused : startCommand(drives, { code, p0, double(p1), double(p2), double(p3) }, 0);
 }
 
 int PQ2_cancelCommand(uint16_t drives)
 {
     if (const int refused = checkDrives(drives))
         return refused;
-    const int sent = onConnection(&CPQ2_CyclicThread::cancelRecords, drives);
-    return sent ? sent : waitForAcknowledgement(drives);
+    Runs runs;
+    const int sent = onConnection(&CPQ2_CyclicThread::cancelRecords, drives, runs);
+    return sent ? sent : waitForEnd(drives, runs);
 }
 
 // --- Waiting ---
 
-int waitForAcknowledgement(u16 drives)
+int waitUntil(u16 drives, const std::function<u16(const SImages&)>& readyIn, int timeOutMs)
 {
-    clearLastMessage();
-    const SWait wait = waitFor(drives, cTimeOutMs, acknowledgedIn);
-    if (wait.result == PQ2_TIME_OUT)
-        print("\nPQ2_waitCommand().TimeOut: %d, set: %x, set: %x", wait.elapsedMs, drives, wait.ready);
-    return wait.result;
+    return waitFor(drives, timeOutMs, readyIn).result;
 }
 
 uint16_t PQ2_waitCommandReady(uint16_t drives)
@@ -201,7 +219,7 @@ int PQ2_waitPosition(uint16_t drives)
     if (const int refused = clearAndCheck(drives))
         return refused;
     const SWait wait = waitFor(drives, commandTimeOutMs, [](const SImages& now) {
-        return acknowledgedIn(now) & now.with(eFLG_Err | eFLG_S_Arc);
+        return acknowledgedIn(now) & (now.faulty() | now.inPosition());
     });
     if (wait.result == PQ2_TIME_OUT) {
         print("\nPQ2_waitPosition(). TimeOut: %d", wait.elapsedMs);
@@ -217,7 +235,7 @@ int PQ2_waitPositionWindow(uint16_t drives)
         return refused;
     if (const int failure = drives ? onConnection(&CPQ2_CyclicThread::exchangeImages) : PQ2_OK)
         return failure;
-    const SWait wait = waitFor(drives, cTimeOutMs, [](const SImages& now) { return now.with(eFLG_Err | eFLG_S_Arc); });
+    const SWait wait = waitFor(drives, cTimeOutMs, [](const SImages& now) { return now.faulty() | now.inPosition(); });
     for (const u16 drive : drivesIn(wait.ready & images().with(eFLG_Err)))
         print("\nPQ2_waitPositionWindow(). error: %d", drive);
     if (wait.result == PQ2_TIME_OUT) {

@@ -4,9 +4,13 @@
 #include "CPQ2_CyclicThread.h"
 #include "CPQ2_Data.h"
 
+#include <functional>
+
+constexpr int cTimeOutMs = 35000; // of commands
+
 // Calls the cyclic thread's object, which a release in another thread can't take away meanwhile.
 template<typename Method, typename... Arguments>
-int onConnection(Method method, const Arguments&... arguments)
+int onConnection(Method method, Arguments&&... arguments)
 {
     const std::shared_ptr<CPQ2_CyclicThread> thread = pq2Data().cyclicThread.get();
     return thread ? (*thread.*method)(arguments...) : PQ2_NO_CONNECTION;
@@ -27,13 +31,22 @@ int checkOnline();
 int checkDrive(u16 drive);
 int checkDrives(u16 drives);
 
-// The same, and then: is the drive free (else `whenBusy`), and does the command fit?
-int admit(u16 drive, const SCommand& command, int whenBusy = PQ2_PENDING);
+// The same, and then: is the drive free, and does the command fit?
+int admit(u16 drive, const SCommand& command);
+
+// For the functions that have a number of their own for a drive that isn't free.
+constexpr int asBusy(int result)
+{
+    return result == PQ2_PENDING ? PQ2_BUSY : result;
+}
 
 // 0, or why one of the drives can't be sent anywhere.
 int checkOnAndHomed(const SImages& now, u16 drives);
 
-int startCommand(u16 drives, const SCommand& command);
+// `free` are the drives that must be free at this very moment: another thread may have been faster.
+int startCommand(u16 drives, const SCommand& command, u16 free);
+// Until they have acknowledged it. `error` becomes that of a drive that was faulty then.
+int startAndWait(u16 drives, const SCommand& command, u16 free, u16* error = nullptr);
 
-int waitForAcknowledgement(u16 drives);
-int startAndWait(u16 drives, const SCommand& command);
+// Exchanges until each of the drives has been in the set that `readyIn` takes from the images.
+int waitUntil(u16 drives, const std::function<u16(const SImages&)>& readyIn, int timeOutMs = cTimeOutMs);

@@ -30,16 +30,16 @@ double atLeast(double least, double value)
     return std::trunc(value) >= least ? value : NAN;
 }
 
-int clearAndAdmit(u16 drive, const SCommand& command, int whenBusy = PQ2_PENDING)
+int clearAndAdmit(u16 drive, const SCommand& command)
 {
     clearLastMessage();
-    return admit(drive, command, whenBusy);
+    return admit(drive, command);
 }
 
-int runCommand(u16 drive, const SCommand& command)
+int runCommand(u16 drive, const SCommand& command, u16* error = nullptr)
 {
     const int refused = clearAndAdmit(drive, command);
-    return refused ? refused : startAndWait(setOf(drive), command);
+    return refused ? refused : startAndWait(setOf(drive), command, setOf(drive), error);
 }
 
 // A failure goes to the last message and the message log, with the faults of the drives.
@@ -70,28 +70,47 @@ int runOnAll(u16 drives, u8 code, const char* failure)
         return refused;
     if (drives & pq2Data().images.get().busy())
         return PQ2_PENDING;
-    const int result = startAndWait(drives, { code });
-    return report(result ? result : PQ2_isFaulty(drives), drives, fill(failure, binary(drives)));
+    u16 error = 0;
+    int result = startAndWait(drives, { code }, drives, &error);
+    if (result == PQ2_OK)
+        result = error ? 1 : PQ2_isFaulty(drives);
+    return report(result, drives, fill(failure, binary(drives)));
+}
+
+// A drive that shows an earlier error is given the time to clear it, or to refuse the command.
+int isFaultyAfterStart(u16 drive)
+{
+    const auto hasNoticed = [&](const SImages& now) {
+        return now.oldErrors & setOf(drive) && now.cyclesToNotice[drive] ? u16 {} : setOf(drive);
+    };
+    const int failure = waitUntil(setOf(drive), hasNoticed);
+    return failure ? failure : (pq2Data().images.get().faulty() & setOf(drive)) != 0;
 }
 
 int startJob(u16 drive, const SCommand& command, const char* failure)
 {
-    if (const int refused = clearAndAdmit(drive, command, PQ2_BUSY))
-        return refused;
-    const int result = startCommand(setOf(drive), command);
-    return report(result ? result : PQ2_isFaulty(setOf(drive)), setOf(drive), fill(failure, drive));
+    if (const int refused = clearAndAdmit(drive, command))
+        return asBusy(refused);
+    int result = asBusy(startCommand(setOf(drive), command, setOf(drive)));
+    if (result == PQ2_OK)
+        result = isFaultyAfterStart(drive);
+    return report(result, setOf(drive), fill(failure, drive));
 }
 
-// Another exchange first shows whether a running command has ended, which decides whether the toggle may be flipped.
-int writeAndStart(u16 drives, const SCommand& command)
+// For a start on drives that may be busy. The exchange shows whether a running command has ended, which decides whether
+// the toggle may be flipped.
+int write(u16 drives, const SCommand& command)
 {
-    const int written = onConnection(&CPQ2_CyclicThread::writeRecords, drives, command.record());
-    return written ? written : startCommand(drives, command);
+    return onConnection(&CPQ2_CyclicThread::writeRecords, drives, command.record());
 }
 
-int startVector(u16 drive, u16 second, double position, double position2, double velocity)
+SCommand vectorCommand(u16 second, double position, double position2, double velocity)
 {
-    const SCommand command = { eCMD_doVector, u8(second), units(position), units(position2), units(velocity) };
+    return { eCMD_doVector, u8(second), units(position), units(position2), units(velocity) };
+}
+
+int admitVector(u16 drive, u16 second, const SCommand& command)
+{
     clearLastMessage();
     for (const u16 each : { drive, second }) {
         if (const int refused = checkDrive(each))
@@ -99,15 +118,14 @@ int startVector(u16 drive, u16 second, double position, double position2, double
     }
     if (pq2Data().images.get().busy() & setOf(second))
         return PQ2_PENDING;
-    const int refused = admit(drive, command);
-    return refused ? refused : startCommand(setOf(drive), command);
+    return admit(drive, command);
 }
 
 // A move that the controller refuses or breaks off is acknowledged like any other; the commanded drive has the reason.
 // The other drive of a vector may still show an old error. One that is off, or busy anew, isn't waited for.
-int waitForArrival(u16 commanded, u16 drives)
+int waitForArrival(u16 commanded, u16 error, u16 drives)
 {
-    if (const int error = PQ2_getError(commanded))
+    if (error)
         return error;
     const SImages now = pq2Data().images.get();
     const int result = PQ2_waitPosition(drives & now.with(eFLG_On) & ~now.busy());
@@ -159,8 +177,8 @@ int PQ2_resetFault(uint16_t drives)
     clearLastMessage();
     if (const int refused = checkDrives(drives))
         return refused;
-    const int started = writeAndStart(drives, { eCMD_FaultReset });
-    return started ? started : waitForAcknowledgement(drives);
+    const int written = write(drives, { eCMD_FaultReset });
+    return written ? written : startAndWait(drives, { eCMD_FaultReset }, 0);
 }
 
 // --- Settings ---
@@ -217,8 +235,9 @@ int PQ2_setJerkScale(uint16_t percent)
 
 int PQ2_goPosition(uint16_t drive, double position)
 {
-    const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) });
-    return result ? result : waitForArrival(drive, setOf(drive));
+    u16 error = 0;
+    const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) }, &error);
+    return result ? result : waitForArrival(drive, error, setOf(drive));
 }
 
 int PQ2_startPositioning(uint16_t drive, double position, double velocity)
@@ -227,14 +246,15 @@ int PQ2_startPositioning(uint16_t drive, double position, double velocity)
     if (const int refused = clearAndAdmit(drive, command))
         return refused;
     print("\nPQ2_startPositioning[%d]. Position: %lf [mm], Velocity: %lf [m/s]", drive, position, velocity);
-    return startCommand(setOf(drive), command);
+    return startCommand(setOf(drive), command, setOf(drive));
 }
 
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
 {
     print("\nPQ2_goPositionJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    const int result = runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) });
-    return result ? result : PQ2_getError(drive);
+    u16 error = 0;
+    const int result = runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) }, &error);
+    return result ? result : error;
 }
 
 // A busy drive is welcome: its running command follows the record.
@@ -247,16 +267,20 @@ int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
     if (!command.fits())
         return PQ2_WRONG_VALUE;
     print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    return writeAndStart(setOf(drive), command);
+    const int written = write(setOf(drive), command);
+    return written ? written : startCommand(setOf(drive), command, 0);
 }
 
 int PQ2_goVector(uint16_t drive, uint16_t second, double position, double position2)
 {
-    if (const int failure = startVector(drive, second, position, position2, 0))
+    const SCommand command = vectorCommand(second, position, position2, 0);
+    if (const int refused = admitVector(drive, second, command))
+        return refused;
+    const u16 both = setOf(drive) | setOf(second);
+    u16 error = 0;
+    if (const int failure = startAndWait(setOf(drive), command, both, &error))
         return failure;
-    if (const int failure = waitForAcknowledgement(setOf(drive)))
-        return failure;
-    if (const int failure = waitForArrival(drive, setOf(drive) | setOf(second)))
+    if (const int failure = waitForArrival(drive, error, both))
         return failure;
     const int result = checkPosition(second, position2); // this one takes commands of its own meanwhile
     return result ? result : checkPosition(drive, position);
@@ -269,7 +293,10 @@ int PQ2_startVector(uint16_t drive, uint16_t second, double position, double pos
 
 int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double position2, double velocity)
 {
-    const int result = startVector(drive, second, position, position2, velocity);
+    const SCommand command = vectorCommand(second, position, position2, velocity);
+    int result = admitVector(drive, second, command);
+    if (result == PQ2_OK)
+        result = startCommand(setOf(drive), command, setOf(drive) | setOf(second));
     print("\nPQ2_startVector[%d.%d]: %lf %lf, result: %d", drive, second, position, position2, result);
     return result;
 }
@@ -278,8 +305,8 @@ int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double po
 
 int PQ2_startMeanderCommand(uint16_t drive)
 {
-    const int refused = admit(drive, { eCMD_doMeander }, PQ2_BUSY);
-    return refused ? refused : startCommand(setOf(drive), { eCMD_doMeander });
+    const int refused = admit(drive, { eCMD_doMeander });
+    return asBusy(refused ? refused : startCommand(setOf(drive), { eCMD_doMeander }, setOf(drive)));
 }
 
 int PQ2_startJumpCutCommand(uint16_t drive)

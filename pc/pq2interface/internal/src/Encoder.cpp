@@ -19,8 +19,8 @@ SCommand encoderCommand(u8 mode, double p1, double p2 = 0, double p3 = 0)
 int startMode(u16 drive, u8 mode, double p1, double p2 = 0, double p3 = 0)
 {
     const SCommand command = encoderCommand(mode, std::round(p1), std::round(p2), std::round(p3));
-    const int refused = admit(drive, command, PQ2_BUSY);
-    return refused ? refused : startCommand(setOf(drive), command);
+    const int refused = admit(drive, command);
+    return asBusy(refused ? refused : startCommand(setOf(drive), command, setOf(drive)));
 }
 
 // The pixels of an area have a unit of the drive's own, of which its resolution make 100 nm. Without that nothing is
@@ -109,10 +109,10 @@ int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, do
     if (const int failure = subMode == 0 ? readPixelUnitsPerUm(drive, pixelUnitsPerUm) : 0)
         return failure;
     const SCommand command = emulationCommand(subMode, pixelUnitsPerUm, a, b, c);
-    if (const int refused = admit(drive, command, PQ2_BUSY))
-        return refused;
+    if (const int refused = admit(drive, command))
+        return asBusy(refused);
     logParameters(drive, command.record());
-    const int result = startAndWait(setOf(drive), command);
+    const int result = asBusy(startAndWait(setOf(drive), command, setOf(drive)));
     showMessage(eInformation, fill("PQ2_setEncoder[%1]: PulsWidth: %2 [um]", drive, a));
     return result;
 }

@@ -5,6 +5,8 @@
 
 #include <QVarLengthArray>
 
+#include <array>
+
 constexpr double cUnitsPerMm = 10000; // of lengths in the mailbox
 
 // A set has a bit for each drive.
@@ -27,6 +29,8 @@ inline QVarLengthArray<u16, 16> drivesIn(u16 set)
 struct SImages {
     NLxc40::tsPDO_SPT command;
     NLxc40::tsPDO_ACT status;
+    std::array<u8, NLxc40::cMailboxDrives> cyclesToNotice {}; // until the controller has surely read a drive's record
+    u16 oldErrors = 0; // the set of drives that show an error from before the command that they run
 
     double position(u16 drive) const { return status.DRV[drive].s_actual / cUnitsPerMm; } // mm
 
@@ -37,11 +41,39 @@ struct SImages {
             [&](u16 drive) { return NLxc40::isPending(command.DRV[drive].Control, status.DRV[drive].State); });
     }
 
+    // The same, with the second drives of vectors.
+    u16 led() const
+    {
+        const u16 leaders = busy();
+        u16 set = leaders;
+        for (const u16 drive : drivesIn(leaders)) {
+            const NLxc40::tsPDO_SPT_DRV record = command.DRV[drive];
+            if (record.Command == NLxc40::eCMD_doVector && record.Parameter_0 < NLxc40::cMailboxDrives)
+                set |= setOf(record.Parameter_0);
+        }
+        return set;
+    }
+
     // The set of drives that show one of the flags eFLG_.
     u16 with(u16 flags) const
     {
         return select([&](u16 drive) { return status.DRV[drive].State & flags; });
     }
+
+    // The status that comes with a start is older than the command, and the drive still in its old position. A move is
+    // acknowledged when it has arrived; the two commands that hold a drive until they are cancelled never are.
+    u16 inPosition() const
+    {
+        const u16 held = select([&](u16 drive) {
+            const u8 code = command.DRV[drive].Command;
+            return cyclesToNotice[drive] == 0
+                   && (code == NLxc40::eCMD_goPositionJL || code == NLxc40::eCMD_doFocusControl);
+        });
+        return with(NLxc40::eFLG_S_Arc) & (held | ~led());
+    }
+
+    // Without those whose error is older than their command. When that has ended, it counts.
+    u16 faulty() const { return with(NLxc40::eFLG_Err) & ~oldErrors; }
 
 private:
     template<typename Condition>

@@ -190,6 +190,33 @@ TEST_F(Commands, AnEarlierErrorDoesntCountWhileAJobRuns)
     }
 }
 
+TEST_F(Commands, AVectorIsDoneWhenItsAxesRingAndNotWhenOneHasStoppedShort)
+{
+    ASSERT_EQ(PQ2_enableVoltage(3, 1) | PQ2_doHoming(3), PQ2_OK);
+    peer.ringing = 100;
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(PQ2_goVector(0, 1, i % 2, i % 2), PQ2_OK);
+    peer.ringing = 0;
+
+    peer.setPositionFactor(10);
+    peer.obstacle = 50000 - 5 * StagePeer::mcWindow;
+    auto vector = std::async(std::launch::async, PQ2_goVector, 1, 0, 5.0, 5.0);
+    ASSERT_TRUE(eventually([&] { return pq2Data().images.get().status.DRV[1].s_actual == peer.obstacle; }));
+    EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK);
+    EXPECT_EQ(vector.get(), PQ2_NOT_IN_POSITION);
+}
+
+TEST_F(Commands, StepsFromWhereADriveStandsLeadThereAndBack)
+{
+    for (const double step : { 0.1, -0.1 }) {
+        for (int i = 0; i < 100; ++i) {
+            double position = 0;
+            EXPECT_EQ(PQ2_getPosition(1, &position) | PQ2_goPosition(1, position + step), PQ2_OK);
+        }
+        EXPECT_EQ(pq2Data().images.get().status.DRV[1].s_actual, step > 0 ? 100000 : 0);
+    }
+}
+
 TEST_F(Commands, InputsOutputsAndScalesAreBitsAndBytesOfTheHeader)
 {
     peer.memory().status.HDR.Inputs[0] = 0x87654321;
@@ -260,6 +287,9 @@ TEST_F(Commands, TheWindowIsToldTheWorkingAreaOfTheMeandersDrives)
     EXPECT_EQ(PQ2_adaptGui(0), PQ2_OK);
     const SMachineView view = pq2Data().replotRequest.set({}).value();
     EXPECT_EQ(view.area, QRectF(-5, -10, 305, 210));
+    peer.setPositionFactor(10);
+    EXPECT_EQ(PQ2_adaptGui(0), PQ2_OK);
+    EXPECT_EQ(pq2Data().replotRequest.set({}).value().area, QRectF(-0.5, -10, 30.5, 210));
     EXPECT_TRUE(view.alongY && view.meander.ME_NO_TOTAL == 7);
     EXPECT_THAT(pq2Data().axisSubDevices.get(), ElementsAre(2, 3));
 }

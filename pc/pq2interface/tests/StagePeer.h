@@ -4,6 +4,7 @@
 
 #include "Images.h"
 #include "NMeander.h"
+#include "NUnits.h"
 #include "TestFiles.h"
 #include "z7tShm.h"
 
@@ -16,6 +17,7 @@ class StagePeer
 {
 public:
     static constexpr u16 mcDrives = 4;
+    static constexpr i32 mcWindow = 20; // in which a drive is in position
     static constexpr char mcDictionary[] = "/tmp/dictionary.xml";
 
     struct SMemory {
@@ -30,6 +32,10 @@ public:
         NMeander::tsLimits profile;
         NMeander::tsTrigger trigger;
         NMeander::tsParameters parameters;
+        struct {
+            double factors[NUnits::UNIT_70 + 1];
+            i64 window;
+        } units[mcDrives];
     };
 
     // The drive, the code and the four parameters.
@@ -42,6 +48,7 @@ public:
             shmMu_allocBlock(shmMu_initialize("GLOBAL", 8192, SHM_ALLOC_PERSISTANT), 7, sizeof(SMemory)));
         mpMemory->valid = 1;
         mpMemory->drives = mcDrives;
+        setPositionFactor(1);
         writeDictionary();
         mThread = std::thread([this] {
             for (; !mEnd; std::this_thread::sleep_for(std::chrono::microseconds(500)))
@@ -75,6 +82,14 @@ public:
         mAxes[drive].fault = error;
     }
 
+    void setPositionFactor(int increments) // in a unit
+    {
+        for (auto& units : mpMemory->units) {
+            units.factors[NUnits::UNIT_70] = increments;
+            units.window = i64 { mcWindow } * increments << 32;
+        }
+    }
+
     // What the drive shows of an earlier command, until the next one ends.
     void showRefusal(u16 drive, u16 error)
     {
@@ -97,6 +112,7 @@ public:
     std::atomic<i32> step { 10000 };               // how far an axis gets in a cycle
     std::atomic<bool> hanging { false };           // nothing moves, and commands end only when they are cancelled
     std::atomic<i32> obstacle { NTypes::I32_MAX }; // drive 1 doesn't get beyond it, and shows no fault
+    std::atomic<i32> ringing { 0 };                // an axis is so far off its target in three cycles of four
     std::atomic<bool> dead { false };
     std::atomic<bool> parametrised { true };
     std::atomic<u32> cycles { 0 };
@@ -144,6 +160,8 @@ private:
         i32 position = status.s_actual; // stored once: the server reads it at any moment
         if (!hanging && !axis.fault)
             position += std::clamp(axis.target - position, -step, +step);
+        if (position == axis.target && cycles % 8 > 1)
+            position += ringing;
         status.s_actual = drive == 1 ? std::min(position, obstacle.load()) : position;
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
@@ -178,7 +196,10 @@ private:
         axis.flags |= record.Command == eCMD_doPowerOn ? eFLG_On : record.Command == eCMD_doHoming ? eFLG_Cal : 0;
     }
 
-    bool isInPosition(u16 drive) const { return mpMemory->status.DRV[drive].s_actual == mAxes[drive].target; }
+    bool isInPosition(u16 drive) const
+    {
+        return std::abs(i64 { mpMemory->status.DRV[drive].s_actual } - mAxes[drive].target) <= mcWindow;
+    }
 
     static void writeDictionary()
     {
@@ -197,7 +218,8 @@ private:
             + object(0x1302, FIELD(trigger)) + object(0x1303, FIELD(parameters)) + object(0x1305, FIELD(focusFlags))
             + object(0x1306, FIELD(resolution)) + "<Dimension count='4' elementsize='16'>"
             + object(0xD10, offsetof(SMemory, limits), 8) + object(0xD11, offsetof(SMemory, limits) + 8, 8)
-            + "</Dimension>";
+            + "</Dimension><Dimension count='4' elementsize='" + QString::number(sizeof(SMemory::units[0])) + "'>"
+            + object(0x1100, FIELD(units[0].factors)) + object(0xD55, FIELD(units[0].window)) + "</Dimension>";
 #undef FIELD
         writeFile(mcDictionary,
                   "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'><Block id='7'>"

@@ -50,3 +50,6 @@ int startAndWait(u16 drives, const SCommand& command, u16 free, u16* error = nul
 
 // Exchanges until each of the drives has been in the set that `readyIn` takes from the images.
 int waitUntil(u16 drives, const std::function<u16(const SImages&)>& readyIn, int timeOutMs = cTimeOutMs);
+
+// A length among the objects of a drive, in the units of the mailbox.
+int readLength(u16 drive, u32 index, double& length);

@@ -14,14 +14,17 @@ constexpr double cMinAcceleration = 1000;
 constexpr double cMinJerk = 1000;
 constexpr u16 cMinScale = 10, cMaxScale = 120; // percent
 
-constexpr u32 cPositionWindow = 0x0D55; // an object of a drive: a 32.32 number
+constexpr u32 cPositionWindow = 0x0D55; // an object of a drive
+constexpr int cRingingMs = 500;         // of an axis that has arrived
 
 constexpr double cFocusObjects = 0x31013001; // the indices of the focus control's input and output
 constexpr double cFocusSubIndex = 1;
 
+// 0.3 mm can come as 2999.9999999 units, which would be cut to 2999.
 double units(double mm)
 {
-    return mm * cUnitsPerMm;
+    constexpr double cHair = 0.001;
+    return mm * cUnitsPerMm + std::copysign(cHair, mm);
 }
 
 // A value below the least is no number, and so doesn't fit.
@@ -132,17 +135,25 @@ int waitForArrival(u16 commanded, u16 error, u16 drives)
     return result ? result : PQ2_getError(commanded);
 }
 
-// A drive that somebody has stopped on its way shows "in position" too, wherever that was.
+// A drive that somebody has stopped on its way shows "in position" too, wherever that was. One that has arrived may
+// still ring around its window.
 int checkPosition(u16 drive, double target)
 {
-    const SImages now = pq2Data().images.get();
-    const i64 distance = std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
-    i64 window = 0;
-    if (const int failure = distance ? PQ2_readObject(drive, cPositionWindow, 0, sizeof window, &window) : PQ2_OK)
-        return failure;
-    if (distance <= window >> 32)
+    const auto distanceIn = [&](const SImages& now) {
+        return std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
+    };
+    if (distanceIn(pq2Data().images.get()) == 0)
         return PQ2_OK;
-    const int reason = checkOnAndHomed(now, setOf(drive));
+    double window = 0;
+    if (const int failure = readLength(drive, cPositionWindow, window))
+        return failure;
+    const auto isThere = [&](const SImages& now) {
+        return distanceIn(now) < window + 1 ? setOf(drive) : u16 {}; // the position is cut to whole units
+    };
+    const int result = waitUntil(setOf(drive), isThere, cRingingMs);
+    if (result != PQ2_TIME_OUT)
+        return result;
+    const int reason = checkOnAndHomed(pq2Data().images.get(), setOf(drive));
     return reason ? reason : PQ2_NOT_IN_POSITION;
 }
 
@@ -190,7 +201,8 @@ int PQ2_setTargetVelocity(uint16_t drive, double velocity)
 
 int PQ2_setAcceleration(uint16_t drive, double acceleration)
 {
-    return runCommand(drive, { eCMD_setAcceleration, 0, atLeast(cMinAcceleration, std::rint(units(acceleration))) });
+    return runCommand(drive,
+                      { eCMD_setAcceleration, 0, atLeast(cMinAcceleration, std::rint(acceleration * cUnitsPerMm)) });
 }
 
 int PQ2_setJerk(uint16_t drive, double jerk)

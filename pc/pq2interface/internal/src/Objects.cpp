@@ -1,14 +1,17 @@
 // The host's access to objects of the controller: any by its index, and the parameter blocks of the meander.
 #include "Commands.h"
 #include "Fill.h"
+#include "NUnits.h"
 
 using namespace NLxc40;
 using namespace NMeander;
 
 namespace {
 
-constexpr u32 cLowerLimit = 0x0D10, cUpperLimit = 0x0D11; // objects of a drive: 32.32 numbers
-constexpr u16 cWholePart = 4;                             // their upper half
+// Objects of a drive
+constexpr u32 cLowerLimit = 0x0D10, cUpperLimit = 0x0D11;
+constexpr u32 cUnitFactors = 0x1100;
+constexpr u16 cPositionFactor = NUnits::UNIT_70 * sizeof(double); // the increments in a unit of the mailbox
 
 template<typename Block>
 int getBlock(u16 set, u32 index, void* buffer)
@@ -37,11 +40,11 @@ struct STravel {
 
 int readTravel(u8 drive, STravel& travel)
 {
-    i32 low = 0;
-    i32 high = 0;
-    if (const int failure = PQ2_readObject(drive, cLowerLimit, cWholePart, sizeof low, &low))
+    double low = 0;
+    double high = 0;
+    if (const int failure = readLength(drive, cLowerLimit, low))
         return failure;
-    if (const int failure = PQ2_readObject(drive, cUpperLimit, cWholePart, sizeof high, &high))
+    if (const int failure = readLength(drive, cUpperLimit, high))
         return failure;
     if (low != high)
         travel = { low / cUnitsPerMm, high / cUnitsPerMm };
@@ -62,6 +65,17 @@ int PQ2_writeObject(uint16_t subId, uint32_t index, uint16_t subIndex, uint16_t 
     if (!buffer)
         return PQ2_WRONG_VALUE;
     return onConnection(&CPQ2_CyclicThread::writeObject, u8(subId), index, subIndex, length, buffer);
+}
+
+// Drives hold 32.32 numbers of increments. Without the factor, an increment is a unit.
+int readLength(u16 drive, u32 index, double& length)
+{
+    double factor = 1;
+    PQ2_readObject(drive, cUnitFactors, cPositionFactor, sizeof factor, &factor);
+    i64 increments = 0;
+    const int failure = PQ2_readObject(drive, index, 0, sizeof increments, &increments);
+    length = double(increments >> 32) / factor;
+    return failure;
 }
 
 // --- Parameter blocks ---

@@ -89,6 +89,12 @@ u16 leaderOf(u16 drive)
     return claimOf(drive).task;
 }
 
+u16 commanderOf(u16 drive)
+{
+    const Claim claim = claimOf(drive);
+    return claim.purpose != eFor_Nothing ? claim.task : drive;
+}
+
 bool isBeingHomed(u16 drive)
 {
     return claimOf(drive).purpose == eFor_Homing;

@@ -25,6 +25,7 @@ std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served
 std::optional<u16> gantryMasterOf(u16 drive);
 
 u16 leaderOf(u16 drive);
+u16 commanderOf(u16 drive); // the same, but the slave of a gantry that nobody leads has its own task
 bool isBeingHomed(u16 drive);
 
 // What a drive is taken for, which decides what becomes of its fault reaction. A job that takes one of its drives anew

@@ -88,7 +88,7 @@ u8 commandCode(u16 drive)
 
 bool isCancelRequested(u16 drive)
 {
-    const u16 task = leaderOf(drive);
+    const u16 task = commanderOf(drive); // hosts go on sending the code to a master whose command has ended
     return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
 }
 

@@ -157,6 +157,8 @@ TEST_F(Gantry, IsReleasedAfterACancelledHoming)
     host.start(cMaster, eCMD_doHoming);
     ASSERT_TRUE(host.waitUntil([] { return Machine::axis(cMaster).position < 48 * mm; }));
     ASSERT_EQ(host.cancel(cMaster), eERR_CommandCanceled);
+    EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u) << "while the host still sends the cancel to its master";
+    ASSERT_EQ(host.run(cSlave, eCMD_doPowerOff), 0u);
     ASSERT_EQ(host.run(cMaster, eCMD_setGantryMode, { cSlave, 0 }), 0u);
     EXPECT_FALSE(host.has(cMaster, eFLG_Gantry) || host.has(cSlave, eFLG_Slave));
     home({ cMaster });

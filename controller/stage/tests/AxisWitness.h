@@ -151,13 +151,14 @@ private:
     // Or has just been: a reset may follow at once.
     bool isMachineStop() const { return mCycle - mLastMachineStop < cLook; }
 
-    // A job heeds it through the reactions of its other drives.
+    // A job heeds it through the reactions of its other drives, but one that rests under code 27 has none.
     bool heedsMachineStop(int drive, const Order& order) const
     {
         using namespace NLxc40;
         if (order.code == eCMD_doMeander || order.code == eCMD_doJumpCut)
             return std::any_of(order.ways.begin(), order.ways.end(), [&](const Way& way) {
-                return way.drive != drive && !axes[way.drive].master && axes[way.drive].reaction != eFR_None;
+                const Axis& axis = axes[way.drive];
+                return way.drive != drive && !axis.master && !axis.order && axis.reaction != eFR_None;
             });
         return order.code == eCMD_goPosition || order.code == eCMD_goPosition_StopOnCurrentLimit
                || order.code == eCMD_goPositionJL || order.code == eCMD_doVector || order.code == eCMD_goVelocity;

@@ -9,6 +9,7 @@
 
 #include <gmock/gmock.h>
 #include <memory>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -160,6 +161,23 @@ TEST(Logfile, BecomesTheOldOneWhenItIsFullAndNoLineOfAnyWriterIsLost)
         EXPECT_EQ(before.count(line) + after.count(line), cLines);
         EXPECT_GT(after.count(line), 0) << letter << " goes on in the old file";
     }
+}
+
+TEST(Logfile, LeavesAFileAloneThatItCouldNotOpen)
+{
+    constexpr QFile::Permissions cPermissions = QFile::ReadOwner | QFile::WriteOwner;
+    writeFile("/tmp/kept.log", "kept");
+    QFile::setPermissions("/tmp/kept.log", cPermissions);
+    rlimit before;
+    ::getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit none { 0, before.rlim_max };
+    ::setrlimit(RLIMIT_NOFILE, &none);
+    const std::unique_ptr<ICLogfile> log(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/kept.log", 0));
+    ::setrlimit(RLIMIT_NOFILE, &before);
+
+    logText(log.get(), std::string(100'000, 'a').c_str()); // enough to look after the file again
+    EXPECT_EQ(readFile("/tmp/kept.log"), "kept");
+    EXPECT_EQ(QFile::permissions("/tmp/kept.log") & QFile::Permissions(0x7077), cPermissions);
 }
 
 TEST(Logfile, NullLogWritesNothingButKeepsTheMessageBoard)

@@ -69,7 +69,7 @@ CStreamLogfileImpl::CStreamLogfileImpl(int descriptor, const QString& fileName, 
     : mDescriptor(descriptor), mFileName(fileName), mEncoding(encoding), mMode(mode)
 {
     mLines.reserve(1024); // from now on it keeps its memory when it is emptied
-    if (const QFileInfo file(fileName); file.isFile())
+    if (const QFileInfo file(fileName); descriptor >= 0 && file.isFile())
         mPath = QFile::encodeName(file.canonicalFilePath());
 }
 

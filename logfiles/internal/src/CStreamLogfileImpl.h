@@ -35,7 +35,7 @@ private:
 
     const int mDescriptor; // -1 when the file could not be opened
     const QString mFileName;
-    QByteArray mPath; // behind all links; empty when the log is no regular file
+    QByteArray mPath; // behind all links; empty when the log has no regular file
     const Encoding mEncoding;
     std::atomic<unsigned int> mMode;
 

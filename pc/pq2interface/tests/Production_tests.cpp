@@ -311,6 +311,19 @@ TEST_F(Production, AnErrorInAPauseCountsWhenItGoesOn)
     }
 }
 
+TEST_F(Production, TheHostMayMoveTheWholeStageInAPause)
+{
+    const Shots shots = loadHoles({ { 1, 1, 11 }, { 60, 74, 11 }, { 60, 1, 11 } });
+    mHost.pauseAtStripe = 1;
+    PQ2_doProgramCommand(PQ2_START);
+    ASSERT_TRUE(reaches(PQ2_PAUSED)); // with Y sent on, for the third hole
+    EXPECT_EQ(PQ2_goPosition(1, 5), PQ2_OK);
+    EXPECT_EQ(PQ2_goVector(0, 1, 3, 4), PQ2_OK);
+    PQ2_doProgramCommand(PQ2_RESUME);
+    EXPECT_THAT(waitForEnd(), ElementsAre(0));
+    EXPECT_EQ(takeShots(), shots);
+}
+
 TEST_F(Production, NothingStartsBeforeTheLastOneIsIdle)
 {
     tPQ2_Callbacks callbacks = cCallbacks;

@@ -242,7 +242,7 @@ int CProcess::waitForStage()
     }
 }
 
-// The positioning of Y outlasts a pause, and a production that has lost its connection or its host.
+// The positioning of Y never ends by itself: not in a pause, nor with a production that has lost its connection or host.
 void CProcess::endLeftOverPositioning()
 {
     const SImages images = pq2Data().images.get();
@@ -472,6 +472,7 @@ int CProcess::doUserBreak()
 int CProcess::takeBreak()
 {
     endVector();
+    endLeftOverPositioning(); // else the host's moves of Y would be refused
     int decision = 0;
     while ((decision = mEngine.askForDecision()) == 0) {
         mEngine.rest(cPollPause);

@@ -210,7 +210,7 @@ int CProcess::waitUntil(u16 drives, Condition isFulfilled)
 int CProcess::waitForPosition(u16 drives)
 {
     const int end = waitUntil(drives, [drives, ready = u16(0)](const SImages& now) mutable {
-        ready |= now.with(eFLG_Err | eFLG_S_Arc);
+        ready |= now.faulty() | now.inPosition();
         return (drives & ~ready) == 0;
     });
     return end == PQ2_STAGE_FAULT && mStageResult == PQ2_TIME_OUT ? PQ2_TIME_OUT : end;
@@ -230,7 +230,7 @@ int CProcess::waitForStage()
 {
     for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
         const SImages images = pq2Data().images.get();
-        const bool inPosition = images.with(eFLG_S_Arc) & setOf(cY);
+        const bool inPosition = images.inPosition() & setOf(cY);
         if (const int fault = checkDriveFault(inPosition ? setOf(cY) : cStage))
             return fault;
         if (const int reason = checkOnAndHomed(images, cStage))

@@ -168,6 +168,8 @@ TEST(Logfile, LeavesAFileAloneThatItCouldNotOpen)
     constexpr QFile::Permissions cPermissions = QFile::ReadOwner | QFile::WriteOwner;
     writeFile("/tmp/kept.log", "kept");
     QFile::setPermissions("/tmp/kept.log", cPermissions);
+    // A sanitizer needs files itself to look at the first object of a class.
+    const std::unique_ptr<ICLogfile> first(ICLogfile::createLogfile(ICLogfile::E_FileLog, "/tmp/first.log", 0));
     rlimit before;
     ::getrlimit(RLIMIT_NOFILE, &before);
     const rlimit none { 0, before.rlim_max };

@@ -158,6 +158,7 @@ TEST_F(DeviceListService, CarriesLongListsUnchanged)
 TEST_F(DeviceListService, AcceptsItsClientsOnceThereAreFilesForThemAgain)
 {
     const std::unique_ptr<Server> server(Server::createDeviceListTcpServer(log.get(), mcPort));
+    EXPECT_EQ(server->clientCnt(), 0); // a sanitizer needs files itself to look at the first object of a class
     QTcpSocket first, second;
     first.connectToHost(QHostAddress::LocalHost, mcPort);
     std::vector<int> files;

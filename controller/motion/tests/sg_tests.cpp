@@ -291,7 +291,7 @@ TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndKeepsToNoVelocityLimit)
 
     DCMD_setVelocityLimits(1, inc(-200), inc(200));
     ASSERT_EQ(DCMD_goPosition(0, 0, inc(100)), 0u);
-    EXPECT_EQ(y.sg_s_out, 0);
+    EXPECT_EQ(+y.sg_s_out, 0);
     EXPECT_EQ(+y.DriveError, 0u);
 }
 

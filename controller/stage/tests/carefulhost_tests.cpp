@@ -473,7 +473,7 @@ struct CarefulHost : testing::TestWithParam<int>, RandomMachine {
             return;
         ask(drive, eCMD_doPowerOff);
         ask(drive, eCMD_setGantryMode, { static_cast<u8>(*slave), 0 });
-        Machine::axis(*slave).position += between(-3, 3) * mm / 10; // the fitter squares it
+        Machine::axis(*slave).position = truePosition(drive) + between(-3, 3) * mm / 10; // the fitter squares it
         ask(drive, eCMD_setGantryMode, { static_cast<u8>(*slave), 1 });
         homeAsItStands(drive, *slave);
     }
@@ -481,14 +481,14 @@ struct CarefulHost : testing::TestWithParam<int>, RandomMachine {
     void slaveMovedAlone(int drive)
     {
         const std::optional<int> slave = slaveOf(drive);
-        if (!slave)
-            return;
+        if (!slave || std::abs(truePosition(*slave) - truePosition(drive)) > 3 * mm / 10)
+            return; // further apart, one would meet its limit switch within the limits of the other
         ask(drive, eCMD_doPowerOff);
         ask(*slave, eCMD_doPowerOn);
         host.wait(0.02);
         const bool isLow = host.position(*slave) * axes[*slave].factor < 15 * mm;
         host.start(*slave, eCMD_goVelocity, { 0, speedToHost(*slave, isLow ? 40 : -40) });
-        host.wait(0.05);
+        host.wait(0.02);
         EXPECT_EQ(host.cancel(*slave), 0u);
         ask(*slave, eCMD_doPowerOff);
         homeAsItStands(drive, *slave);

@@ -162,7 +162,9 @@ private:
             position += std::clamp(axis.target - position, -step, +step);
         if (position == axis.target && cycles % 8 > 1)
             position += ringing;
-        status.s_actual = drive == 1 ? std::min(position, obstacle.load()) : position;
+        if (drive == 1 && status.s_actual <= obstacle)
+            position = std::min(position, obstacle.load());
+        status.s_actual = position;
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));

@@ -116,45 +116,4 @@ u32 Calibrate(u16 master, i64)
     return slave ? calibratePair(master, *slave) : u32 { eERR_IllegalDriveNo };
 }
 
-// --- For commissioning ---
-
-u32 getFlags(int drive)
-{
-    return (DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated) ? FLG_Cal : 0)
-           | (DCMD_isFlagSet(drive, TG::cDFR_InPosition) ? FLG_INPos : 0) | (DCMD_isDriveOk(drive) == 0 ? FLG_On : 0);
-}
-
-u32 waitAcknInput(u16 input)
-{
-    Log::trace(NCmdLine::cDebugInformation, "\nWait Input Set(%d) ....", input);
-    NApplication::waitForInput(input, true);
-    Log::trace(NCmdLine::cDebugInformation, "\nWait Input Clear(%d) ....", input);
-    NApplication::waitForInput(input, false);
-    return 0;
-}
-
-u32 turnOnGantry(bool on, u16 master, u16 slave)
-{
-    if (!TG::isDrive(master) || !TG::isDrive(slave))
-        return eERR_IllegalDriveNo;
-    for (const u16 drive : { slave, master }) {
-        DCMD_turnOff(drive);
-        forgetCalibration(drive);
-    }
-    DCMD_setGantryMode(eGantry_SwitchOff, master, slave);
-    DCMD_clearError(master);
-    DCMD_clearError(slave);
-    if (!on)
-        return 0;
-
-    const u32 error = Sequence().turnOn(master).turnOn(slave).result();
-    for (const u16 drive : { slave, master }) {
-        if (error == 0)
-            changeFlags(drive, 0, FLG_On);
-        else
-            DCMD_turnOff(drive);
-    }
-    return error;
-}
-
 } // namespace NKrt88

@@ -52,10 +52,4 @@ u32 doCommand(u16 drive, i32 code);
 u32 doCalibration(u16 drive);
 u32 Calibrate(u16 master, i64 = 0); // a gantry
 
-// --- For commissioning; no command uses them ---
-
-u32 getFlags(int drive); // FLG_Cal, FLG_On and FLG_INPos, as the drive itself has them
-u32 waitAcknInput(u16 input);
-u32 turnOnGantry(bool on, u16 master, u16 slave); // both drives, uncoupled
-
 } // namespace NKrt88

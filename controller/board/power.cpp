@@ -53,11 +53,6 @@ i32 PWR_getActualState()
     return 0;
 }
 
-i32 getPowerState()
-{
-    return static_cast<i32>(psPowerData->PowerFlagRegister);
-}
-
 u32 initModule(void*)
 {
     const bool hasUnit = psMachineData->VX3_Power == 1;

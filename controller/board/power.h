@@ -9,7 +9,6 @@ u32 initModule(void*);
 void closeModule();
 
 i32 PWR_getActualState(); // 0, or the code of its most important fault
-i32 getPowerState();      // its flag word
 bool isPowerOk();         // no flag speaks against switching drives on
 
 } // namespace NPower

@@ -138,23 +138,6 @@ void closeModule()
     setControlRegister(0);
 }
 
-int getBlockAddress(te_block_id id, void*& address, int* length)
-{
-    address = block_id[id].address;
-    *length = block_id[id].length;
-    return 0;
-}
-
-int getFilePtr(te_block_id id)
-{
-    return block_id[id].file;
-}
-
-u32 loadFPGA(QString)
-{
-    return eERR_FileNotFound;
-}
-
 // --- Registers of the cycle ---
 
 u32 getFPGAVersion()
@@ -177,11 +160,6 @@ u32 doInterruptAcknowledge()
 u32 getZeroCounterRegister()
 {
     return pBar0.read(cZeroDataTelegrams);
-}
-
-void clearZeroCounterRegister()
-{
-    pBar0.write(cZeroDataTelegrams, 0);
 }
 
 void setBRAM_DataAddr(u32 address)

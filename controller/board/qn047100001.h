@@ -29,8 +29,6 @@ u32 initModule(void*);
 void closeModule();
 
 int mapBlock_qn047100001(int id, const char* path, int length);
-int getBlockAddress(te_block_id id, void*& address, int* length); // null and 0 for a block that isn't mapped
-int getFilePtr(te_block_id id);
 
 u32 getFPGAVersion();
 void setControlRegister(u32 word); // 0 stops the board
@@ -39,7 +37,6 @@ void enableInterrupt(bool enable); // takes two seconds
 bool isInterruptEnabled();
 u32 getInterruptNumber(u16& irq);
 u32 getZeroCounterRegister();
-void clearZeroCounterRegister();
 void setBRAM_DataAddr(u32 address);
 
 // The EEPROM holds 512 bytes in pages of 16; a write must stay within one page. These functions sleep, so they are for
@@ -53,7 +50,5 @@ u8 computeCheckSum(u8* data, int length);
 int readEEProm(NTypePlate::tsTypePlate* plate);
 int writeEEProm(NTypePlate::tsTypePlate* plate);
 u32 readSerialNumber(u64& serial);
-
-u32 loadFPGA(QString file); // not possible with this board
 
 } // namespace QN47100001

@@ -69,11 +69,6 @@ u64 DCMD_clearFlags(int drive, u64 mask)
     return DCMD_modifyFlags(drive, mask, 0);
 }
 
-void DCMD_modifyFlagRegister(u64& word, u64 clear, u64 set)
-{
-    word = (word & ~clear) | set;
-}
-
 // --- Before a move ---
 
 u32 DCMD_testStartCondition(int drive, int kind, bool trace)

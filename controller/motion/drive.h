@@ -21,7 +21,6 @@ u64 DCMD_getFlags(int drive);
 u64 DCMD_setFlags(int drive, u64 mask);
 u64 DCMD_clearFlags(int drive, u64 mask);
 u64 DCMD_modifyFlags(int drive, u64 clear, u64 set);
-void DCMD_modifyFlagRegister(u64& word, u64 clear, u64 set); // any word but that of a drive record
 
 // --- Power and errors ---
 
@@ -46,7 +45,6 @@ u32 DCMD_setDeceleration(int drive, i64 deceleration);
 u32 DCMD_setJerk(int drive, i64 jerk); // above `AccelerationMax`: refused
 i64 DCMD_getTargetVelocity(int drive);
 i64 DCMD_getAcceleration(int drive);
-i64 DCMD_getDeceleration(int drive);
 i64 DCMD_getJerk(int drive);
 i64 DCMD_getSetPointPosition(int drive);
 
@@ -54,10 +52,6 @@ u32 DCMD_setLowerPositionLimit(int drive, i64 position);
 u32 DCMD_setUpperPositionLimit(int drive, i64 position);
 u32 DCMD_setInPositionWindowSize(int drive, i64 size);
 u32 DCMD_setVelocityLimits(int drive, i64 lower, i64 upper);
-u32 DCMD_setAccelerationLimit(int drive, i64 acceleration);
-u32 DCMD_setInPositionTime(int drive, i64);            // these three are accepted
-u32 DCMD_setCalibrationPositionOffset(int drive, i64); // and change nothing
-u32 DCMD_setPofilType(int drive, int);
 
 u32 DCMD_setHomingParameter(int drive); // the homing profile, without position limits
 u32 DCMD_restoreParameter(int drive);   // the profile of the init record, with the limits from before
@@ -65,8 +59,6 @@ u32 DCMD_setLatchInputNo(int drive, u16 input, bool edge); // arms both latches
 
 u32 DCMD_isValidPosition(int drive, i64 position); // 0: yes
 u32 DCMD_isValidVelocity(int drive, i64 velocity);
-u32 DCMD_isValidAcceleration(int drive, i64 acceleration);
-u32 DCMD_isValidJerk(int drive, i64 jerk);
 
 // --- Status; 0 is the good answer ---
 
@@ -78,8 +70,6 @@ u32 DCMD_isReadyToMove(int drive);
 u32 DCMD_isDriveOk(int drive);
 u32 DCMD_isBusy(int drive); // 0: switched on, without an error
 u32 DCMD_isCancel(int drive);
-u32 DCMD_isInternalLimit(int drive); // 1: past the acceleration, and the drive's internal limit is NOT active
-u32 DCMD_isCalibrated(int drive);    // always 0: ask for cDFR_IsCalibrated
 
 // --- Waits; each also ends with an error of the drive ---
 
@@ -121,10 +111,8 @@ u32 DCMD_setReferenceOffset(int drive, i64 offset);
 // way to go, it is DCMD_goPosition of the other.
 // The path's velocity and acceleration stay in the profile of `drive1`.
 u32 DCMD_doVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity);
-u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, i64 velocity);
 // From where the drives stand, `drive1` on the cosine; radius in mm, angles in radians. Waits for the end.
 u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity);
-u32 DCMD_doArc(int, int, i64, i64, i64); // does nothing
 
 // The same line and arc, but these return as soon as the path has begun, also when only one drive has a way to go, and
 // leave the profile as it was.
@@ -147,6 +135,5 @@ u32 DCMD_isGantryOk(int master, int slave); // 0: both are switched on, without 
 // --- Planning ---
 
 u32 computeMoveData(TG::tsSGMoveData& move); // from its v_dest, v_start and *_spt_adj; always 0
-void compute(TG::tsDriveData& drive);        // the *_adj values for a move at `pg_v_dest`
 
 } // namespace DV

@@ -160,11 +160,6 @@ void doDisableInterpolation(u16 drive)
     changeControlWord(drive, Ctrl::eEnableInterpolatedPositionMode, 0);
 }
 
-bool isSwitchedOn(u16 drive)
-{
-    return drive < cMaxDrives && (NFPGA::statusWord(drive) & 0x3F) == 0x33;
-}
-
 // --- Module ---
 
 u32 initModule(void*)

@@ -29,6 +29,5 @@ u32 VX2_doStateMachineCmd(u16 drive, u16 command, u16 mode);
 void doDisableVoltage(u16 drive);
 void doEnableInterpolation(u16 drive); // the drive follows its set points
 void doDisableInterpolation(u16 drive);
-bool isSwitchedOn(u16 drive); // and its operation isn't enabled
 
 } // namespace NDriveStateMachine

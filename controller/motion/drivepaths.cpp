@@ -196,12 +196,6 @@ u32 startVector(int drive1, int drive2, i64 target1, i64 target2, i64 velocity)
     });
 }
 
-u32 DCMD_doVectorRelative(int drive1, int drive2, i64 distance1, i64 distance2, i64 velocity)
-{
-    return DCMD_doVector(drive1, drive2, DCMD_getSetPointPosition(drive1) + distance1,
-                         DCMD_getSetPointPosition(drive2) + distance2, velocity);
-}
-
 // With `direction` the path is run backwards, which turns the arc round its start by half a circle.
 u32 startArc(int drive1, int drive2, double radius, double angle1, double angle2, bool direction, i64 velocity)
 {
@@ -230,11 +224,6 @@ u32 DCMD_doArc(int drive1, int drive2, double radius, double angle1, double angl
 {
     const u32 error = startArc(drive1, drive2, radius, angle1, angle2, direction, velocity);
     return error != 0 ? error : DCMD_waitInPosition(drive1);
-}
-
-u32 DCMD_doArc(int, int, i64, i64, i64)
-{
-    return 0;
 }
 
 } // namespace DV

@@ -83,11 +83,6 @@ i64 DCMD_getAcceleration(int drive)
     return recordOrEmpty(drive).pg_a_spt;
 }
 
-i64 DCMD_getDeceleration(int drive)
-{
-    return recordOrEmpty(drive).pg_d_spt;
-}
-
 i64 DCMD_getJerk(int drive)
 {
     return recordOrEmpty(drive).pg_j_spt;
@@ -122,13 +117,6 @@ u32 DCMD_restoreParameter(int drive)
     });
 }
 
-void compute(tsDriveData& drive)
-{
-    drive.pg_v_dest_adj = even(drive.pg_v_dest);
-    drive.pg_a_spt_adj = smaller(even(drive.pg_a_spt), drive.pg_v_dest_adj / 2);
-    drive.pg_j_spt_adj = smaller(even(drive.pg_j_spt), drive.pg_a_spt_adj);
-}
-
 // --- Limits ---
 
 u32 DCMD_setLowerPositionLimit(int drive, i64 position)
@@ -154,26 +142,6 @@ u32 DCMD_setVelocityLimits(int drive, i64 lower, i64 upper)
     });
 }
 
-u32 DCMD_setAccelerationLimit(int drive, i64 acceleration)
-{
-    return withDrive(drive, [&](tsDriveData& data) { data.AccelerationMax = acceleration; });
-}
-
-u32 DCMD_setInPositionTime(int, i64)
-{
-    return 0;
-}
-
-u32 DCMD_setCalibrationPositionOffset(int, i64)
-{
-    return 0;
-}
-
-u32 DCMD_setPofilType(int, int)
-{
-    return 0;
-}
-
 u32 DCMD_isValidPosition(int drive, i64 position)
 {
     return withDrive(drive, [&](const tsDriveData& data) {
@@ -195,19 +163,6 @@ u32 DCMD_isValidVelocity(int drive, i64 velocity)
         return isWithin(velocity, data.LowerVelocityLimit, data.UpperVelocityLimit) ? eERR_None
                                                                                     : eERR_VelocityOutOfLimits;
     });
-}
-
-u32 DCMD_isValidAcceleration(int drive, i64 acceleration)
-{
-    return withDrive(drive, [&](const tsDriveData& data) {
-        return acceleration > data.AccelerationMax ? eERR_AccelerationOutOfLimits : eERR_None;
-    });
-}
-
-u32 DCMD_isValidJerk(int drive, i64 jerk) // there is no limit of its own for the jerk
-{
-    return withDrive(
-        drive, [&](const tsDriveData& data) { return jerk > data.AccelerationMax ? eERR_JerkOutOfLimits : eERR_None; });
 }
 
 // --- Latch ---

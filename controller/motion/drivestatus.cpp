@@ -143,19 +143,6 @@ u32 DCMD_isCancel(int drive)
     return eERR_CommandCanceled;
 }
 
-u32 DCMD_isInternalLimit(int drive)
-{
-    return withDrive(drive, [&](const tsDriveData& data) -> u32 {
-        const u16 status = getDrivePointers(static_cast<u16>(drive)).pDriveInImage->state;
-        return data.sg_state > eSG_SECTION_AccDown && (status & NFPGA::State::eInternalLimitActive) == 0;
-    });
-}
-
-u32 DCMD_isCalibrated(int)
-{
-    return 0;
-}
-
 // --- Waits ---
 
 u32 DCMD_waitInPosition(int drive)

@@ -121,17 +121,6 @@ private:
     const int mDrive;
 };
 
-// 0 when the switch shows `pressed`, else why the drive won't get there.
-u32 waitForSwitch(int drive, u64 limitSwitch, bool pressed)
-{
-    for (;; RT_waitNextNRTCycle()) {
-        if (DCMD_isFlagSet(drive, limitSwitch) == pressed)
-            return 0;
-        if (const u32 error = DCMD_isBusy(drive))
-            return error;
-    }
-}
-
 } // namespace
 
 u32 DCMD_doHoming(int drive, int skew, i64)
@@ -163,40 +152,6 @@ u32 DCMD_doHoming(int drive, int skew, i64)
     axis.setFlag(cDFR_IsCalibrated, result == 0);
     Log::trace(cDebugInformation, "\nI: DRIVE.Home End, Result: 0x%x", result);
     return result;
-}
-
-u32 DCMD_CalAbsolute(int drive)
-{
-    return withDrive(drive, [&](const tsDriveData& data) {
-        const u16 slave = data.gantry_SlaveAxis;
-        const u16 master = static_cast<u16>(drive);
-        return calibrateAbsolute({ master, hasFlag(data, cDFR_GantryMaster) && isDrive(slave) ? slave : master });
-    });
-}
-
-u32 DCMD_movetoLimitSwitch_VX3(int drive, i64 velocity)
-{
-    constexpr i64 cSlower = 10; // on the way back
-    return withDrive(drive, [&](tsDriveData& data) -> u32 {
-        const u64 limitSwitch = velocity >= 0 ? cDFR_LimitSwitchP : cDFR_LimitSwitchN;
-        u32 error = DCMD_doMove(drive, -velocity);
-        if (error == 0)
-            error = waitForSwitch(drive, limitSwitch, true);
-        if (error != 0 && error != eERR_LimitSwitchN)
-            return error;
-        DCMD_waitStopped(drive);
-        DCMD_clearError(drive);
-
-        if (DCMD_doMove(drive, velocity / cSlower) == 0)
-            waitForSwitch(drive, limitSwitch, false);
-        const i64 released = data.s_act_0;
-        DCMD_doMove(drive, 0);
-        DCMD_waitSpeedZero(drive);
-        const u32 result = DCMD_doHold(drive);
-        RT_waitNextNRTCycle();
-        HomingAxis { static_cast<u16>(drive), static_cast<u16>(drive) }.setReference(released);
-        return result;
-    });
 }
 
 } // namespace DV

@@ -14,10 +14,4 @@ enum ESkew : int { eSkew_AsWhenLevel = 0, eSkew_IsLeftToTheCaller = 1 };
 // the pair. Afterwards the drives have cDFR_IsCalibrated exactly when the result is 0.
 u32 DCMD_doHoming(int drive, int skew = eSkew_AsWhenLevel, i64 = 0);
 
-u32 DCMD_CalAbsolute(int drive); // takes the position from an absolute encoder
-
-// For drives of the current family, whose limit switches are inputs: runs onto the switch against `velocity`. The point
-// where it is released again becomes the reference.
-u32 DCMD_movetoLimitSwitch_VX3(int drive, i64 velocity);
-
 } // namespace DV

@@ -15,18 +15,3 @@ u64 root_2_64_3(u64 x)
     }
     return root;
 }
-
-u32 root_2_64_1(u64 x)
-{
-    return static_cast<u32>(root_2_64_3(x));
-}
-
-u64 root_2_64_2(u64 x)
-{
-    return root_2_64_3(x);
-}
-
-i64 root_2_64_4(i64 x)
-{
-    return x < 4 ? x / 4 + 1 : static_cast<i64>(root_2_64_3(static_cast<u64>(x)));
-}

@@ -49,6 +49,3 @@ constexpr bool fitsFixedPoint(double value) // false for NaN
 
 // The square root, rounded down.
 u64 root_2_64_3(u64 x);
-u32 root_2_64_1(u64 x);
-u64 root_2_64_2(u64 x);
-i64 root_2_64_4(i64 x); // for x from 1 on; 0 gives 1

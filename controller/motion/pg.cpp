@@ -163,36 +163,6 @@ u32 computeProfilData(tsDriveData& drive)
     return 0;
 }
 
-u32 computeAccelerationSteps(tsDriveData& drive)
-{
-    drive.s_dest = drive.pg_s_dest;
-    drive.n_j = drive.pg_n_aDURCHj;
-    const auto profile = SCurve::planMedium(baseOf(drive), drive.s_ds);
-    if (!profile)
-        return eERR_Profile;
-    storeRamps(drive, *profile);
-    drive.n_a = profile->n_a;
-    return 0;
-}
-
-u32 computeJerkOnlyParameters(tsDriveData& drive)
-{
-    store(drive, SCurve::withJerkOnly(baseOf(drive)));
-    return 0;
-}
-
-u32 computeJerkOnlyProfileData(tsDriveData& drive)
-{
-    storeRamps(drive, SCurve::planShort(baseOf(drive), drive.s_ds));
-    return 0;
-}
-
-i64 ComputeSquareEquation(i64 p, i64 q)
-{
-    const i64 half = p >> 1;
-    return saturated<i64>(std::sqrt(std::fabs(static_cast<double>(half * half - q)))) - half;
-}
-
 // --- Velocity moves ---
 
 u32 startMove(tsDriveData& drive, const tsSGMoveData& move)

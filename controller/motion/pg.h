@@ -14,13 +14,6 @@ u32 computeBaseParameters(TG::tsDriveData& drive);
 // counted. For less than an increment the set point jumps at once.
 u32 computeProfilData(TG::tsDriveData& drive);
 
-// Single steps of those two, from what the record holds.
-u32 computeAccelerationSteps(TG::tsDriveData& drive);
-u32 computeJerkOnlyParameters(TG::tsDriveData& drive);
-u32 computeJerkOnlyProfileData(TG::tsDriveData& drive);
-
 u32 startMove(TG::tsDriveData& drive, const TG::tsSGMoveData& move);
-
-i64 ComputeSquareEquation(i64 p, i64 q); // the larger root of x² + p x + q
 
 } // namespace PG

@@ -185,11 +185,6 @@ void installSGFunction(u16 drive, Function state, u8 id)
         DV::setLevel(drive, {}); // the slave of a gantry is on a way of its own
 }
 
-void CmdOff()
-{
-    installSGFunction(DrNo, nullptr, SG_STATE_None);
-}
-
 // --- Hold ---
 
 void CmdHold()

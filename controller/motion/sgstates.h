@@ -32,7 +32,6 @@ void CmdPos();
 void CmdGear();
 void CmdGantry();
 void CmdMeander();
-void CmdOff();     // not in the table: no state at all
 void CmdStopOff(); // not in the table: goes on with the stop wherever `sg_stop_state` stands
 
 void DoHold();

@@ -5,6 +5,7 @@
 #include "log.h"
 
 #include "CPath.h"
+#include "bytequeue.h"
 #include "commandline.h"
 #include "errorcodes.h"
 #include "realtime.h"
@@ -121,11 +122,6 @@ void log(u16 flags, const char* text)
     char line[512];
     const int length = std::snprintf(line, sizeof line, "%s%s%s", lineBreak, time, text);
     RealTime::RT_WriteRTF(LogFileFifoId, line, std::min<int>(length, sizeof line - 1));
-}
-
-u16 readNRT(void* buffer, u16 max)
-{
-    return static_cast<u16>(RealTime::RT_ReadRTF(LogFifoId, static_cast<char*>(buffer), max));
 }
 
 } // namespace Log

@@ -21,6 +21,4 @@ void trace(u64 groups, const char* format, ...) __attribute__((format(printf, 2,
 // To the log file. Main thread only.
 void log(u16 flags, const char* text);
 
-u16 readNRT(void* buffer, u16 max);
-
 } // namespace Log

@@ -38,17 +38,10 @@ int RT_deinstallISR();
 constexpr int cNonCyclicSemaphor = 0;
 constexpr int cCyclicSemaphor = 1;
 int RT_createSemaphor(const char* name);
-void RT_deleteSemaphor(int slot);
 void RT_waitSemaphor(int slot);
 void RT_wakeUp(int slot);
 void RT_waitNextRTCycle();  // the cyclic task only
 void RT_waitNextNRTCycle(); // the non-cyclic task and the threads of the modules
-
-// Byte queues with any number of writers, who never wait, and one reader. A full queue drops bytes.
-int RT_OpenRTF();
-int RT_CloseRTF(int fifo);
-int RT_WriteRTF(int fifo, const char* data, int length);
-int RT_ReadRTF(int fifo, char* buffer, int maxLength, int = 0); // buffer: maxLength + 1 bytes; empty: waits a second
 
 i64 RT_getTimeNS();
 void RT_sleepNS(i64 ns);

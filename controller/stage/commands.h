@@ -40,7 +40,6 @@ u32 getEncoderState(const Command& command);
 u32 readDriveObject(const Command& command);
 u32 writeDriveObject(const Command& command);
 u32 readVersionInfo(const Command& command);
-i64 getVersion(int drive, int selector); // its two results in one number
 
 // encoderemulation.cpp
 u32 setUpEncoder(const Command& command);

@@ -54,15 +54,6 @@ DriveVersion readVersion(u16 drive, EDriveObject ident)
     return read;
 }
 
-i64 getVersion(int drive, int selector)
-{
-    if (selector != eVersion_Firmware && selector != eVersion_Fpga)
-        return selector == eVersion_Module ? cModuleVersion : 0;
-    const DriveVersion read =
-        readVersion(static_cast<u16>(drive), selector == eVersion_Firmware ? eVX2_FirmwareIdent : eVX2_FpgaIdent);
-    return static_cast<i64>((static_cast<u64>(read.ident) << 32) + static_cast<u64>(read.version));
-}
-
 u32 setOutputMode(u16 drive, i32 mode)
 {
     const u32 error = NVX2::setVX2Object(drive, eVX2_OutputMode, static_cast<i16>(mode));

@@ -376,18 +376,4 @@ void showTableCompensationFile(u16 drive)
     Log::trace(cDebugDetails, "\n");
 }
 
-void showTableCompensation(u16 drive)
-{
-    const Header* table = TG::getDrivePointers(drive).p_scale_compensation;
-    if (table == nullptr)
-        return;
-    Log::trace(cDebugDetails, "\n-- Table ----------------------------------------");
-    Log::trace(cDebugDetails, "\nDrive  : %d\nRowSize: %d", drive, table->size_1 * cPointSize);
-    Log::trace(cDebugDetails, "\nScaleShift_0: %lf\nScaleShift_1: %lf", incrementsInMm(table->drive_0) * cIncrement,
-               incrementsInMm(table->drive_1) * cIncrement);
-    for (int column = 0; column < table->size_1; ++column)
-        Log::trace(cDebugDetails, "\n%d, %d", column, column);
-    Log::trace(cDebugDetails, "\n-------------------------------------------------");
-}
-
 } // namespace NLxc40

@@ -14,8 +14,7 @@ namespace NLxc40 {
 // bad, and both are left as they are.
 u32 readTableCompensationFile(u16 drive);
 
-// The installed table in the log, with all its points or only its shape.
+// The installed table in the log.
 void showTableCompensationFile(u16 drive);
-void showTableCompensation(u16 drive);
 
 } // namespace NLxc40

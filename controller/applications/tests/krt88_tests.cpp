@@ -336,11 +336,6 @@ TEST_F(Cnc, ReadsTheFirstLayoutOfItsFile)
     board_panel().inputs[1] = 1 << 8;
     runCycles(5);
     EXPECT_EQ(command(3, CMD_Cal), 0u);
-    EXPECT_EQ(getFlags(3) & (FLG_Cal | FLG_On), u32 { FLG_Cal | FLG_On });
-
-    EXPECT_EQ(turnOnGantry(true, 2, 3), 0u);
-    EXPECT_EQ(getFlags(3) & (FLG_Cal | FLG_On), FLG_On);
-    EXPECT_EQ(calibration(2), FLG_On);
 }
 
 TEST_F(Cnc, DoesNotStartWhenADriveGetsNoTask)

@@ -22,9 +22,6 @@ TEST(Roots, AreRoundedDown)
         EXPECT_EQ(root_2_64_3(root * root), root);
         EXPECT_EQ(root_2_64_3(root * root + 2 * root), root);
     }
-    EXPECT_EQ(root_2_64_4(0), 1);
-    EXPECT_EQ(root_2_64_4(9), 3);
-    EXPECT_EQ(PG::ComputeSquareEquation(-10, 21), 7);
 }
 
 TEST(SCurve, RefusesLimitsThatAreTooSmallOrTakeTooLong)

@@ -232,14 +232,14 @@ TEST_F(Motion, TwoDrivesStayOnTheirLine)
 {
     afterCycle = [&] { EXPECT_NEAR(increments(y.sg_s_out), increments(x.sg_s_out) * -4 / 3, 0.01); };
     y.VelocityMax = inc(400);
-    ASSERT_EQ(DCMD_doVectorRelative(0, 1, inc(30'000), inc(-40'000), inc(2000)), 0u);
+    ASSERT_EQ(DCMD_doVector(0, 1, inc(30'000), inc(-40'000), inc(2000)), 0u);
     EXPECT_EQ(DCMD_waitInPosition(1), 0u);
     EXPECT_EQ(x.sg_s_out, inc(30'000));
     EXPECT_EQ(y.sg_s_out, inc(-40'000));
     EXPECT_EQ(x.pg_v_spt, inc(500)); // what the slower drive allows
 
     afterCycle = [&] { EXPECT_LE(increments(y.sg_v_out), 400) << "also along its axis"; };
-    EXPECT_EQ(DCMD_doVectorRelative(0, 1, 0, inc(40'000), inc(2000)), 0u);
+    EXPECT_EQ(DCMD_doVector(0, 1, inc(30'000), 0, inc(2000)), 0u);
 }
 
 TEST_F(Motion, TwoDrivesStayOnTheirCircle)
@@ -360,6 +360,7 @@ TEST_F(Motion, AStopTakesOverFromAMeander)
 
 TEST_F(Motion, SettersRefuseWhatLiesOutsideTheLimits)
 {
+    const auto getDeceleration = [](int drive) { return +getDriveDataPointer(u16(drive))->pg_d_spt; };
     const struct {
         u32 (*set)(int, i64);
         i64 (*get)(int);
@@ -373,7 +374,7 @@ TEST_F(Motion, SettersRefuseWhatLiesOutsideTheLimits)
         { DCMD_setTargetVelocity, DCMD_getTargetVelocity, 0x7FFF, eERR_VelocityOutOfLimits, inc(1024) },
         { DCMD_setAcceleration, DCMD_getAcceleration, 0x8000, 0, 0x8000 },
         { DCMD_setAcceleration, DCMD_getAcceleration, 0x7FFF, eERR_AccelerationOutOfLimits, inc(13) },
-        { DCMD_setDeceleration, DCMD_getDeceleration, inc(21), eERR_AccelerationOutOfLimits, inc(20) },
+        { DCMD_setDeceleration, getDeceleration, inc(21), eERR_AccelerationOutOfLimits, inc(20) },
         { DCMD_setJerk, DCMD_getJerk, inc(20), 0, inc(20) },
         { DCMD_setJerk, DCMD_getJerk, inc(21), eERR_JerkOutOfLimits, inc(1) },
     };
@@ -381,7 +382,7 @@ TEST_F(Motion, SettersRefuseWhatLiesOutsideTheLimits)
         SCOPED_TRACE(&c - cases);
         reset();
         DCMD_setVelocityLimits(0, inc(-10), inc(100));
-        DCMD_setAccelerationLimit(0, inc(20));
+        x.AccelerationMax = inc(20);
         EXPECT_EQ(c.set(0, c.value), c.error);
         EXPECT_EQ(c.get(0), c.kept);
         EXPECT_EQ(c.set(-1, c.value), eERR_IllegalDriveNo);

@@ -1,4 +1,5 @@
 // Threads, interrupt task and byte queues of the real-time frame.
+#include "bytequeue.h"
 #include "errorcodes.h"
 #include "realtime.h"
 

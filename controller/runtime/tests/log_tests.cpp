@@ -1,4 +1,5 @@
 // What reaches the console and the log file.
+#include "bytequeue.h"
 #include "TestFiles.h"
 #include "commandline.h"
 #include "errorcodes.h"

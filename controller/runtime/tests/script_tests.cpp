@@ -1,4 +1,4 @@
-// Scripts and versions.
+// Scripts.
 #include "CUtil.h"
 #include "realtime.h"
 
@@ -27,13 +27,4 @@ TEST(Script, RunsAfterThatOfATaskWhichWasDeletedMeanwhile)
     RealTime::RT_deleteThread(task);
     ASSERT_TRUE(QFile("/tmp/deleted").open(QFile::WriteOnly));
     EXPECT_EQ(CUtil::executeScript("test -e /tmp/started"), 0);
-}
-
-TEST(Version, FitsIntoANumber)
-{
-    EXPECT_EQ(CUtil::VersionToStr(259, 256), "1.3");
-    EXPECT_EQ(CUtil::VersionToStr(1005, 100), "10.5");
-    EXPECT_EQ(CUtil::StrToVersion("1.3", 256), 259u);
-    EXPECT_EQ(CUtil::StrToVersion("7", 256), 7u);
-    EXPECT_EQ(CUtil::StrToVersion("1.2.3", 256), 0u);
 }

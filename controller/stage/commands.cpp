@@ -136,14 +136,16 @@ u32 runCommand(const Command& command)
     if (row == std::end(cCommands))
         return refuseSlowly(command);
     const EPurpose purpose = row->code == eCMD_doHoming ? eFor_Homing : eFor_Command;
-    const Lead lead(command.drive, row->leads(command), purpose);
+    const u16 led = row->leads(command);
+    const Lead lead(command.drive, led, purpose);
     if (lead.refusal() != 0)
         return lead.refusal();
     if (row->gear == eGearOff)
         switchGearOff(command.drive);
     const u32 result = row->run(command);
-    if (leaderOf(command.drive) == command.drive)
-        holdTarget(command.drive);
+    for (const u16 drive : drivesIn(led | maskOf(command.drive)))
+        if (leaderOf(drive) == command.drive)
+            holdTarget(drive);
     return result;
 }
 

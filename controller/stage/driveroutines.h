@@ -31,17 +31,12 @@ u32 PQ2_turnOff(u16 drive);
 
 // Switches on, homes, goes to the position and enables the compensation. After a failure the drive is switched off.
 u32 Calibrate(u16 drive, i64 position);
-inline u32 PQ2_calibrate(u16 drive, i64 position)
-{
-    return Calibrate(drive, position);
-}
 
 // --- Questions: 0 when it holds for all ---
 
 u32 PQ2_isTurnedOn(u16 mask);
 u32 PQ2_isInPosition(u16 mask);
 u32 PQ2_isCalibrated(u16 mask);
-u32 PQ2_isReadyToGo(u16 mask);
 bool PQ2_isFaulty(u16 mask); // any of them
 
 // --- Moves ---
@@ -105,7 +100,6 @@ u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task);
 u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, u16 task);
 
 u32 PQ2_startMeander(u16 drive1, u16 drive2);
-u32 PQ2_waitInPosition(u16 mask); // eERR_False when one of them has a fault
 
 // --- Stops and faults ---
 

@@ -32,9 +32,8 @@ u32 resultOfJob(u16 drive, u32 result)
 void clearFaultsForJob(u16 commanded, u16 drives)
 {
     PQ2_clearFaults(drives, commanded);
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
-        if ((drives & maskOf(drive)) != 0)
-            localsOf(drive).FaultReactionDone = 0;
+    for (const u16 drive : drivesIn(drives))
+        localsOf(drive).FaultReactionDone = 0;
 }
 
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)

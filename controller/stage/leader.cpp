@@ -44,9 +44,7 @@ bool isTakenByAnother(u16 drive, u16 task)
 u32 findRefusal(u16 task, u16 drives, EPurpose purpose)
 {
     u32 refusal = 0;
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
-        if ((drives & maskOf(drive)) == 0)
-            continue;
+    for (const u16 drive : drivesIn(drives)) {
         const std::optional<u16> master = gantryMasterOf(drive), slave = gantrySlaveOf(drive);
         if (master && (isLedWith(drive, *master) || (drives & maskOf(*master)) != 0 || purpose == eFor_Homing))
             return eERR_GantrySlave;
@@ -59,9 +57,9 @@ u32 findRefusal(u16 task, u16 drives, EPurpose purpose)
 
 void tellJobsOfReaction(u16 drives)
 {
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+    for (const u16 drive : drivesIn(drives)) {
         const u16 task = leaderOf(drive);
-        if ((drives & maskOf(drive)) != 0 && claims[task].load().purpose == eFor_Job && leaderOf(task) == task)
+        if (claims[task].load().purpose == eFor_Job && leaderOf(task) == task)
             holdsUpAReaction[task] = true;
     }
 }
@@ -110,9 +108,7 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
 {
     if (purpose == eFor_Reaction && mRefusal == eERR_SG_CmdBusy)
         tellJobsOfReaction(drives);
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
-        if ((mDrives & maskOf(drive)) == 0)
-            continue;
+    for (const u16 drive : drivesIn(mDrives)) {
         const Claim before = claims[drive].exchange({ static_cast<u8>(task), purpose });
         if (before.purpose != eFor_Nothing && before.task == task) {
             mBefore[drive] = before;
@@ -127,7 +123,7 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
 
 Lead::~Lead()
 {
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+    for (const u16 drive : drivesIn(mDrives))
         if (has(drive))
             claims[drive] = mBefore[drive];
     lostDrives[mTask] &= static_cast<u16>(~mDrives);

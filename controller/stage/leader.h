@@ -8,17 +8,12 @@
 // Tasks are named by their drives. They share a processor and a priority, so between two waits none disturbs another.
 #pragma once
 
-#include "NLxc40Mailbox.h"
+#include "drivemask.h"
 
 #include <array>
 #include <optional>
 
 namespace NLxc40 {
-
-constexpr u16 maskOf(u16 drive) // a drive that no mailbox has gets no bit
-{
-    return drive < cMailboxDrives ? static_cast<u16>(1 << drive) : 0;
-}
 
 // A gantry is one from when it is named, by the parameters or by the host, also while it is switched off.
 std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served

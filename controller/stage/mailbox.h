@@ -79,7 +79,7 @@ void clearShownError(u16 drive);
 void clearShownFault(u16 drive, u16 task);
 
 // The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.
-// The task sees to it for its own drive, unless another leads that. A command that moves another calls this.
+// runCommand() sees to it for the drive of the command and those that its row leads; whoever moves others calls this.
 void holdTarget(u16 drive);
 
 // The one acknowledgement of a command; only the drive's task gives it. Always 0.

@@ -418,7 +418,6 @@ u32 goVector(const Command& command)
     if (const u32 error = checkPartner(command.drive, command.P0))
         return error;
     const u32 result = vector(command);
-    holdTarget(command.P0);
     if (result != 0)
         Log::trace(cDebugErrors, "\nVector: %x", result);
     reportEncoder(command.drive, "Vector");

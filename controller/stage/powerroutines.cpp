@@ -9,6 +9,8 @@
 #include "mailbox.h"
 #include "steps.h"
 
+#include <algorithm>
+
 namespace NLxc40 {
 
 namespace {
@@ -47,21 +49,14 @@ u32 alignAndCouple(u16 master, u16 slave)
     return steps.result();
 }
 
-// The drives of the mask that are served and of which it is true.
-template<typename Question>
-u16 drivesWhere(u16 mask, Question isTrue)
-{
-    u16 drives = 0;
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
-        if ((mask >> drive & 1) != 0 && isTrue(drive))
-            drives |= 1 << drive;
-    return drives;
-}
-
+// The error, too, for a drive that isn't served.
 template<typename Question>
 u32 unlessAll(u16 mask, u32 error, Question isTrue)
 {
-    return drivesWhere(mask, isTrue) == mask ? 0 : error;
+    u16 good = 0;
+    for (const u16 drive : drivesIn(mask))
+        good |= isTrue(drive) ? maskOf(drive) : 0;
+    return good == mask ? 0 : error;
 }
 
 bool isInPosition(u16 drive)
@@ -163,41 +158,26 @@ u32 PQ2_isCalibrated(u16 mask)
     return unlessAll(mask, eERR_NotCalibrated, [](u16 drive) { return DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated); });
 }
 
-u32 PQ2_isReadyToGo(u16 mask)
-{
-    return unlessAll(mask, eERR_NotCalibrated, [](u16 drive) { return DCMD_isReadyToGo(drive) == 0; });
-}
-
 bool PQ2_isFaulty(u16 mask)
 {
-    return drivesWhere(mask, DCMD_isVX2ErrorFlagSet) != 0;
-}
-
-u32 PQ2_waitInPosition(u16 mask)
-{
-    for (u16 underWay = drivesWhere(mask, [](u16) { return true; });; RealTime::RT_waitNextNRTCycle()) {
-        underWay &= ~drivesWhere(underWay, isInPosition);
-        if (underWay == 0)
-            return 0;
-        if (PQ2_isFaulty(mask))
-            return eERR_False;
-    }
+    const DriveList drives = drivesIn(mask);
+    return std::any_of(drives.begin(), drives.end(), DCMD_isVX2ErrorFlagSet);
 }
 
 u32 PQ2_stopDrives(u16 mask)
 {
-    drivesWhere(mask, DCMD_stopActualPosition);
+    for (const u16 drive : drivesIn(mask))
+        DCMD_stopActualPosition(drive);
     return 0;
 }
 
 u32 PQ2_clearFaults(u16 mask, u16 task)
 {
-    drivesWhere(mask, [=](u16 drive) {
+    for (const u16 drive : drivesIn(mask)) {
         clearShownFault(drive, task); // at once, or the first of several drives to be reset stops again for the others
-        const u32 result = DCMD_clearError(drive);
+        DCMD_clearError(drive);
         clearShownFault(drive, task);
-        return result;
-    });
+    }
     return 0;
 }
 

@@ -81,14 +81,12 @@ u32 doPowerOff(const Command& command)
 u32 resetFault(const Command& command)
 {
     Log::trace(cDebugErrors, "\nCommand: Fault-Reset[%d]", command.drive);
-    const u8 slave = localsOf(command.drive).GantryAxisId;
-    const bool hasSlave = isServed(slave);
-    clearShownError(command.drive);
-    if (hasSlave) {
-        clearShownFault(slave, command.drive);
-        localsOf(slave).FaultReactionDone = 0;
+    const u16 slave = gantrySlaveOf(command.drive).value_or(command.drive);
+    for (const u16 drive : { command.drive, slave }) {
+        clearShownFault(drive, command.drive);
+        localsOf(drive).FaultReactionDone = 0;
     }
-    PQ2_clearFaults(maskOf(command.drive) | (hasSlave ? maskOf(slave) : 0), command.drive);
+    PQ2_clearFaults(maskOf(command.drive) | maskOf(slave), command.drive);
     return 0;
 }
 

@@ -363,6 +363,11 @@ TEST_F(SimulatedStage, TakesTheLowerOfTwoDrivesThatNameEachOtherAsTheMaster)
     home({ 0 });
     EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), 0u);
     EXPECT_NEAR(host.position(1), 10 * mm, mm / 10);
+
+    Machine::axis(0).raiseFault = eE2_MotorTemperature;
+    ASSERT_TRUE(host.waitUntil([&] { return host.has(0, eFLG_Err); }));
+    EXPECT_EQ(host.run(1, eCMD_FaultReset), 0u);
+    EXPECT_TRUE(host.has(0, eFLG_Err)) << "a slave resets only itself";
 }
 
 // --- Its skew ---

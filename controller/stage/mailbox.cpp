@@ -158,7 +158,8 @@ void holdTarget(u16 drive)
     // A stop, or switching on, leaves the destination of the last move behind.
     if (data.sg_function == TG::SG_STATE_Hold && data.pg_s_dest != data.sg_s_out)
         holdDrives({ drive });
-    localsOf(drive).TargetPosition = data.pg_s_dest;
+    const bool isOnALine = data.ipm_Mode == TG::eIPM_VECTOR; // its own destination is the length of that
+    localsOf(drive).TargetPosition = isOnALine ? data.ipm_s_End : data.pg_s_dest;
 }
 
 int quitCommand(int drive, int result)

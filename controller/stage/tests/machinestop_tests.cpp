@@ -78,6 +78,9 @@ struct EachReaction : MachineStop, testing::WithParamInterface<Reaction> {
             EXPECT_EQ(host.has(drive, eFLG_On), GetParam().staysOn) << drive;
             EXPECT_GE(host.position(drive), GetParam().endsFrom) << drive;
             EXPECT_LE(host.position(drive), GetParam().endsTo) << drive;
+            if (GetParam().endsFrom == GetParam().endsTo) {
+                EXPECT_TRUE(host.has(drive, eFLG_S_Arc)) << drive;
+            }
         }
     }
 };

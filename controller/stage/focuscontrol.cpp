@@ -303,8 +303,9 @@ u32 doCMD_adjustFocus(u16 drive, Entry sensor, Entry output, i32 start)
         reserveOutput(enableInputOf(drive));
     if (const u32 error = checkReady(drive))
         return error;
-    if (const u32 error = goToStart(drive, start))
-        return error;
+    if (!isMachineStop()) // that ends the control at once, and nothing may move before
+        if (const u32 error = goToStart(drive, start))
+            return error;
     return control.run(start);
 }
 

@@ -142,6 +142,15 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
     EXPECT_TRUE(host.isPending(mcZ));
 }
 
+TEST_F(FocusControl, GoesToNoStartWhenAMachineStopRefusesIt)
+{
+    block().FOCUS_DEBUG = eFD_BN_PositioningOnly;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    ASSERT_EQ(host.run(0, eCMD_doArc), eERR_WrongCommand); // any error stops the machine
+    EXPECT_EQ(host.run(mcZ, eCMD_doFocusControl, { 0, 0, 0, 20 * mm }), eERR_MachineStop);
+    EXPECT_EQ(height(), 0);
+}
+
 TEST_F(FocusControl, StandsAfterEveryMeanderThatHasSwitchedItOn)
 {
     constexpr u32 cEnable = 1 << 5; // the output, wired to the input

@@ -152,6 +152,19 @@ TEST_F(Gantry, HasASlaveThatCanBeSwitchedOnAfterACancelledMove)
     EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
 }
 
+TEST_F(Gantry, StaysOnWhenTheHostSwitchesItsSlaveOnToo)
+{
+    home({ cMaster });
+    ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+    Machine::axis(cSlave).position += 3 * mm;
+    host.start(cMaster, eCMD_doPowerOn);
+    ASSERT_TRUE(host.waitUntil([&] { return skew() < 2 * mm; }));
+    EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u) << "on its way to its master";
+    EXPECT_EQ(host.result(cMaster), 0u);
+    EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+    expectToMoveAsOne(10 * mm);
+}
+
 TEST_F(Gantry, IsReleasedAfterACancelledHoming)
 {
     host.start(cMaster, eCMD_doHoming);

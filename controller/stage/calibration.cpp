@@ -95,7 +95,7 @@ void homeAsPair(Steps& steps, u16 master, u16 slave, ESkew skew)
     steps.then(DCMD_turnOn, slave, 0).pause(cLongPause).then(DCMD_turnOn, master, 0).pause(cLongPause);
     const i64 difference = limited(i128 { DCMD_getSetPointPosition(slave) } - DCMD_getSetPointPosition(master));
     steps.then(DCMD_setReferenceOffset, slave, difference).pause(cLongPause);
-    steps.then(DCMD_setGantryMode, eGantry_Couple, master, slave).pause(cShortPause);
+    steps.then(coupleGantry, master, slave).pause(cShortPause);
     steps.then(DCMD_isCancel, master).then(DCMD_doHoming, master, skew, 0).pause(cShortPause);
 }
 

@@ -320,6 +320,17 @@ TEST_F(Gantry, IsOffWhenOneOfItsDrivesFaultsWhileItIsSwitchedOn)
     }
 }
 
+TEST_F(Gantry, SaysWhichFaultHasEndedItsHomingBeforeItMoved)
+{
+    const auto isOn = [](int drive) { return !TG::hasFlag(Machine::drive(drive), TG::cDFR_PowerStageOff); };
+    for (const int victim : { cMaster, cSlave }) {
+        host.start(cMaster, eCMD_doHoming);
+        ASSERT_TRUE(host.waitUntil([&] { return isOn(cMaster) && isOn(cSlave); }));
+        Machine::axis(victim).raiseFault = eE2_MotorTemperature;
+        EXPECT_EQ(host.result(cMaster), eE2_MotorTemperature) << "drive " << victim;
+    }
+}
+
 TEST_F(Gantry, IsBroughtIntoLineWhereverItsSlavesOwnLimitsAre)
 {
     home({ cMaster });

@@ -25,7 +25,8 @@ Z7_EXPORT bool setUnreadableFileAside(const QString& path, QString& message);
 class Z7_EXPORT CUnreadableFiles
 {
 public:
-    void add(const QString& path); // nothing when there is no such file
+    void add(const QString& path);   // nothing when there is no such file
+    void renew(const QString& path); // one of this list was read in part: as it is now, it may be set aside
     void remove(const QString& path);
 
     // To be asked before writing to a path: a file of this list is set aside. If somebody has changed it since it was

@@ -254,6 +254,19 @@ TEST_F(ParameterFile, KeepsACopyOfADamagedFileWhoseImportFailed)
     }
 }
 
+TEST_F(ParameterFile, SavesToAFileThatWasMendedAndImportedAfterAll)
+{
+    const TFile file = loaded(section("A", param("p", "1")));
+    writeFile("/tmp/import/x.7param", "damaged");
+    ASSERT_EQ(file->importParamFile("/tmp/import/x.7param", "B", "A"), 1);
+    writeFile("/tmp/import/x.7param", valueFile(section("B", param("p", "2"))));
+    QFile mended("/tmp/import/x.7param");
+    ASSERT_TRUE(mended.open(QFile::ReadWrite));
+    mended.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
+    EXPECT_EQ(file->importParamFile(mended.fileName(), "B", "A"), 0) << file->errorMsg();
+    EXPECT_TRUE(file->saveParamFile(mended.fileName(), "", cVersion)) << file->errorMsg();
+}
+
 TEST_F(ParameterFile, SaysWhyAnImportCannotBegin)
 {
     const TFile file = loaded(section("A", ""));

@@ -31,10 +31,12 @@ int CParameterFileBaseImpl::importParamFile(const QString& path, const QString& 
     CParamValueFile file(mFileType, mLogfile, mErrorHandler.get());
     TParameterSet source;
     const EParamFileResult result = file.loadOne(path, CStr::revisionToString(mParamFileVersion), sourceId, source);
+    if (result == eLoaded || result == eHardwareIdRejected) // sound files
+        mUnreadableFiles->renew(path);
+    else
+        markUnread(path);
     if (result == eLoaded)
         return importParameters(destId, source);
-    if (result != eHardwareIdRejected) // that is a sound file
-        markUnread(path);
     return refuseImport(file.errorMsg(), tr("importParamFile() Loading parameter value file failed"));
 }
 

@@ -203,6 +203,12 @@ void CUnreadableFiles::add(const QString& path)
         mLastModified.insert(info.absoluteFilePath(), info.lastModified());
 }
 
+void CUnreadableFiles::renew(const QString& path)
+{
+    if (mLastModified.contains(QFileInfo(path).absoluteFilePath()))
+        add(path);
+}
+
 void CUnreadableFiles::remove(const QString& path)
 {
     mLastModified.remove(QFileInfo(path).absoluteFilePath());

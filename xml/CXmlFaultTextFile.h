@@ -65,4 +65,5 @@ private:
     QMap<u32, QString> mFaultTexts;
     QString mLanguage;
     QString mOpenedFile;
+    QString mMissingLanguage; // that the opened file doesn't have yet
 };

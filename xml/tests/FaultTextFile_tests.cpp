@@ -13,6 +13,17 @@ QByteArray faults(const QByteArray& content)
     return "<Zor7FaultTexts version='2.7'>" + content + "</Zor7FaultTexts>";
 }
 
+QStringList textsIn(const QString& path)
+{
+    QStringList all;
+    QDomDocument document;
+    document.setContent(readFile(path));
+    for (QDomElement data = document.documentElement().firstChildElement("Data"); !data.isNull();
+         data = data.nextSiblingElement("Data"))
+        all += data.attribute("language") + "=" + data.text();
+    return all;
+}
+
 } // namespace
 
 TEST(FaultTextFile, BringsBackWhatItSaved)
@@ -58,18 +69,28 @@ TEST(FaultTextFile, KeepsTheOtherLanguagesOfTheFileThatItHasOpened)
     english.setFaultText(1, "first");
     french.setFaultText(1, "premier");
     ASSERT_TRUE(english.save("/tmp/../tmp/faults.xml") && french.save(cPath) && english.save("/tmp/other.xml"));
+    EXPECT_EQ(textsIn(cPath), QStringList({ "german=eins", "english=first", "french=premier" }));
+    EXPECT_EQ(textsIn("/tmp/other.xml"), QStringList("english=first"));
+}
 
-    const auto texts = [](const QString& path) {
-        QStringList all;
-        QDomDocument document;
-        document.setContent(readFile(path));
-        for (QDomElement data = document.documentElement().firstChildElement("Data"); !data.isNull();
-             data = data.nextSiblingElement("Data"))
-            all += data.attribute("language") + "=" + data.text();
-        return all;
-    };
-    EXPECT_EQ(texts(cPath), QStringList({ "german=eins", "english=first", "french=premier" }));
-    EXPECT_EQ(texts("/tmp/other.xml"), QStringList("english=first"));
+TEST(FaultTextFile, AddsALanguageThatTheFileDoesNotHaveYet)
+{
+    const struct {
+        const char* language;
+        QStringList saved;
+        int setAside;
+    } cases[] = { { "french", { "english=one", "french=un" }, 0 },
+                  { "english", { "english=un" }, 1 } }; // whose texts were never read
+    for (const auto& c : cases) {
+        writeFile(cPath, faults("<Data language='english'><Message id='1'>one</Message></Data>"));
+        CXmlFaultTextFile texts(nullptr);
+        ASSERT_EQ(texts.open(cPath, "french"), 5u);
+        texts.setLanguage(c.language);
+        texts.setFaultText(1, "un");
+        ASSERT_TRUE(texts.save(cPath) && texts.save(cPath));
+        EXPECT_EQ(textsIn(cPath), c.saved);
+        EXPECT_EQ(QDir("/tmp").entryList({ "faults.xml.unreadable-*" }).size(), c.setAside);
+    }
 }
 
 TEST(FaultTextFile, TellsWhatIsWrongWithAFile)

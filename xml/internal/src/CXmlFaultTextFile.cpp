@@ -44,7 +44,8 @@ u32 CXmlFaultTextFile::open(const QString& path, const QString& language)
     if (!open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage))
         return eNotOpened;
     const u32 result = readDocument(language, translate("File \"%1\" parse error: ").arg(path));
-    mOpenedFile = result == eOk ? QFileInfo(path).canonicalFilePath() : QString();
+    mMissingLanguage = result == eLanguageNotFound ? language : QString();
+    mOpenedFile = result == eOk || result == eLanguageNotFound ? QFileInfo(path).canonicalFilePath() : QString();
     if (result != eOk)
         rememberAsUnreadable(path);
     if (result == eOk && traces(logfile(), eTraceItems)) {
@@ -131,7 +132,8 @@ bool CXmlFaultTextFile::save(const QString& path)
 // Of the opened file as it is now: another object may have saved its language there. Other paths get only ours.
 QDomDocument CXmlFaultTextFile::documentAt(const QString& path)
 {
-    const bool isOpened = !mOpenedFile.isEmpty() && QFileInfo(path).canonicalFilePath() == mOpenedFile;
+    const bool isOpened = !mOpenedFile.isEmpty() && QFileInfo(path).canonicalFilePath() == mOpenedFile
+                          && (mMissingLanguage.isEmpty() || mMissingLanguage == mLanguage);
     return isOpened && open(path, TAG_ROOT_FAULT_TEXTS, QString(), mErrorMessage) ? domDocument() : QDomDocument();
 }
 

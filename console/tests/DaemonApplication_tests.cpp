@@ -98,6 +98,19 @@ TEST(Daemon, IsNotTakenForAStrangerWhoGotItsNumber)
     ::waitpid(stranger, nullptr, 0);
 }
 
+TEST(Daemon, IsNotTakenForAProcessThatHasEndedAndIsStillListed)
+{
+    const pid_t ended = ::fork();
+    if (ended == 0)
+        ::_exit(0);
+    siginfo_t end;
+    ASSERT_EQ(::waitid(P_PID, static_cast<id_t>(ended), &end, WEXITED | WNOWAIT), 0);
+    writeFile(cPidFile, QByteArray::number(ended) + '\n');
+    EXPECT_EQ(run(cTestDaemon + "15").exitCode, 1);
+    EXPECT_EQ(run(cTestDaemon + "start 0 ''").exitCode, 0);
+    ::waitpid(ended, nullptr, 0);
+}
+
 TEST(Daemon, IsStillFoundWhenAnUpdateHasReplacedItsProgram)
 {
     const std::string copy = "cp " + cTestDaemon + "/tmp/new; mv /tmp/new /tmp/testDaemon; ";

@@ -42,10 +42,17 @@ QString executableOf(const QString& process)
     return QFileInfo(path).fileName();
 }
 
+// It has ended and its parent doesn't ask for it, or it is a thread of the kernel.
+bool hasNoProgram(int pid)
+{
+    char byte;
+    return ::readlink(qPrintable(QStringLiteral("/proc/%1/exe").arg(pid)), &byte, 1) < 0 && errno == ENOENT;
+}
+
 // After a crash the number in the lock file may have gone to any other program.
 bool isServer(int pid)
 {
-    if (::kill(pid, 0) != 0 && errno != EPERM) // EPERM: it lives, but belongs to somebody else
+    if (::kill(pid, 0) == 0 ? hasNoProgram(pid) : errno != EPERM) // EPERM: it lives, but belongs to somebody else
         return false;
     const QString executable = executableOf(QString::number(pid));
     return executable.isEmpty() || executable == executableOf(QStringLiteral("self"));

@@ -11,8 +11,8 @@
 
 class ICLogfile;
 
-// While it lives the terminal neither echoes nor waits for the end of a line. When standard input is no terminal, or
-// the program is started in the background, no thread is started and no character ever comes.
+// While it lives the terminal neither echoes nor waits for the end of a line. When standard input is no terminal, no
+// thread is started and no character ever comes. A program in the background gets none until it comes to the front.
 class Z7_EXPORT CConsoleStdInThread : public QThread
 {
     Q_OBJECT

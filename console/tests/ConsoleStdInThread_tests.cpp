@@ -90,6 +90,14 @@ bool endsAsJob(Program program)
     return status == 0;
 }
 
+// As the shell does for "fg".
+void comeToTheFront()
+{
+    std::signal(SIGTTOU, SIG_IGN);
+    ::tcsetpgrp(STDIN_FILENO, ::getpgrp());
+    std::signal(SIGTTOU, SIG_DFL);
+}
+
 int readsOf(const std::string& text)
 {
     int count = 0;
@@ -125,22 +133,28 @@ TEST_F(KeyReader, RestsWhenItsTerminalIsGone)
     EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
 }
 
-TEST_F(KeyReader, LeavesTheTerminalAloneWhenItStartsInTheBackground)
+TEST_F(KeyReader, LeavesTheTerminalAloneWhileItIsInTheBackground)
 {
     EXPECT_TRUE(endsAsJob([this] {
         const tcflag_t before = localFlags();
         start();
         EXPECT_EQ(localFlags(), before);
         reader.reset();
+
+        start();
+        comeToTheFront();
+        EXPECT_TRUE(eventually([] { return (localFlags() & ICANON) == 0; }));
+        press("q");
+        EXPECT_TRUE(eventually([this] { return pressed() == "q"; }));
+        reader.reset();
+        EXPECT_EQ(localFlags(), before);
     }));
 }
 
 TEST_F(KeyReader, IsNotStoppedWhenItIsPutIntoTheBackground)
 {
     EXPECT_TRUE(endsAsJob([this] {
-        std::signal(SIGTTOU, SIG_IGN);
-        ::tcsetpgrp(STDIN_FILENO, ::getpgrp());
-        std::signal(SIGTTOU, SIG_DFL);
+        comeToTheFront();
         start();
         ::tcsetpgrp(STDIN_FILENO, ::getppid());
         const int reads = readsOf(log.text());

@@ -28,6 +28,10 @@ CConsoleStdInThread::CConsoleStdInThread(ICLogfile* log) : mpLogfile(log)
                           "CConsoleStdInThread::constructor() : cbreak mode is enabled. Starting thread ...");
         setObjectName("StdIn");
         start();
+    } else if (isInBackground()) {
+        mpLogfile->printf("CConsoleStdInThread::constructor() : started in the background. Keys wait for \"fg\".");
+        setObjectName("StdIn");
+        start();
     } else {
         mpLogfile->printf("CConsoleStdInThread::constructor() : cbreak mode failed. thread is not started.");
     }
@@ -104,6 +108,9 @@ void CConsoleStdInThread::run()
     ::sigemptyset(&stop);
     ::sigaddset(&stop, SIGTTIN);
     ::pthread_sigmask(SIG_BLOCK, &stop, nullptr);
+
+    while (!mTermiosSaved && !mStop && !enable_cbreak())
+        mStopRequest.tryAcquire(1, cReadLimitMs);
 
     while (!mStop) {
         QElapsedTimer timer;

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 #include <memory>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -161,6 +162,15 @@ TEST(Logfile, BecomesTheOldOneWhenItIsFullAndNoLineOfAnyWriterIsLost)
         EXPECT_EQ(before.count(line) + after.count(line), cLines);
         EXPECT_GT(after.count(line), 0) << letter << " goes on in the old file";
     }
+}
+
+TEST(Logfile, DoesNotWaitForTheReaderOfAPipeThatHasTakenItsPlace)
+{
+    const std::unique_ptr<ICLogfile> log = fileLog();
+    const QString path = CPath::logPath(true) + "test.log";
+    QFile::remove(path);
+    ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
+    logText(log.get(), std::string(100'000, 'a').c_str()); // enough to look after the file again
 }
 
 TEST(Logfile, LeavesAFileAloneThatItCouldNotOpen)

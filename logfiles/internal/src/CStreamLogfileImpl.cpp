@@ -174,7 +174,7 @@ void CStreamLogfileImpl::leaveFullFile()
         if (stays)
             return;
     }
-    const int next = openToAppend(mPath, O_NOFOLLOW);
+    const int next = openToAppend(mPath, O_NOFOLLOW | O_NONBLOCK); // it may be a pipe by now
     if (next < 0)
         return; // better in the old file than nowhere
     const int result = ::fchown(next, file.st_uid, file.st_gid);

@@ -192,6 +192,10 @@ TEST_F(DeviceConfiguration, KeepsWhatADriveOfTheOtherFamilySharesWithThoseOfItsD
         EXPECT_EQ(file.configuration(device), c.result);
         const CSubDeviceElement found = device.subDevice(3);
         EXPECT_EQ(found.name() + QString::number(found.busId()) + found.parameterFile().fileName(), "X1p");
+
+        CDeviceBaseElement base; // takes both families
+        EXPECT_EQ(file.deviceElement(base, {}), E_FILE_OK);
+        EXPECT_EQ(base.subDevice(3).isVX2(), QString("VX2_drive") == c.family);
     }
 }
 

@@ -310,7 +310,8 @@ EFileResult CDeviceConfigurationFileBase::subDeviceElements(CDeviceBaseElement& 
     return okIf(complete);
 }
 
-// A device has drives of one family: one that the file has in the other keeps what both share.
+// A device element has drives of one family: one that the file has in the other keeps what both share. Its base takes
+// both.
 bool CDeviceConfigurationFileBase::readSubDevice(CSubDeviceElement& subDevice, const CDeviceBaseElement& device,
                                                  const QDomElement& element) const
 {
@@ -320,11 +321,13 @@ bool CDeviceConfigurationFileBase::readSubDevice(CSubDeviceElement& subDevice, c
         subDevice = edit;
         return result == E_FILE_OK;
     };
-    if (device.deviceClass() == NDeviceConf::E_CLASS_PQ2)
+    const bool isVX2 = element.attribute(ATTR_TYPE) == cVX2Drive;
+    const bool hasOneFamily = device.type() == Nz7eDeviceCore::eElementDevice;
+    if (hasOneFamily ? device.deviceClass() == NDeviceConf::E_CLASS_PQ2 : isVX2)
         return readAs(CSubDeviceVX2ElementEdit(), &CDeviceConfigurationFileBase::vx2SubDeviceItemData);
     const auto isDropped = [&](const QString& tag) { return existingDomElement(tag, element).hasChildNodes(); };
-    const bool isWhole = element.attribute(ATTR_TYPE) != cVX2Drive
-                         || !(isDropped(TAG_VX2_PARAM) || isDropped(TAG_VX2_LOGIC) || isDropped(TAG_VX2_FIRMWARE));
+    const bool isWhole =
+        !isVX2 || !(isDropped(TAG_VX2_PARAM) || isDropped(TAG_VX2_LOGIC) || isDropped(TAG_VX2_FIRMWARE));
     return readAs(CSubDeviceVX3ElementEdit(), &CDeviceConfigurationFileBase::vx3SubDeviceItemData) && isWhole;
 }
 

@@ -199,21 +199,29 @@ TEST_F(DeviceConfiguration, KeepsWhatADriveOfTheOtherFamilySharesWithThoseOfItsD
     }
 }
 
-TEST_F(DeviceConfiguration, ReplacesOnlyTheFirstOfSeveralDevices)
+TEST_F(DeviceConfiguration, ReplacesOnlyTheFirstOrTheGivenOneOfSeveralDevices)
 {
     ASSERT_EQ(file.load("<Zor7DeviceConfig version='1.0'><Device><Name>A</Name></Device><Other/>"
                         "<Device><Name>B</Name></Device></Zor7DeviceConfig>"),
               E_FILE_OK);
+    const auto children = [&] {
+        QStringList all;
+        for (QDomElement each = file.domDocument().documentElement().firstChildElement(); !each.isNull();
+             each = each.nextSiblingElement())
+            all += each.tagName() + each.firstChildElement("Name").text()
+                   + QString::number(each.elementsByTagName("OptionModuleS").size());
+        return all.join(' ');
+    };
     CDeviceElement device;
     device.setName("New");
     device.setOpcUaEnabled(true);
     file.setConfiguration(device);
-    QStringList children;
-    for (QDomElement each = file.domDocument().documentElement().firstChildElement(); !each.isNull();
-         each = each.nextSiblingElement())
-        children += each.tagName() + each.firstChildElement("Name").text();
-    EXPECT_EQ(children.join(' '), "DeviceNew Other DeviceB");
+    EXPECT_EQ(children(), "DeviceNew1 Other0 DeviceB0");
     EXPECT_TRUE(file.isOpcUaEnabled());
+
+    device.setName("Newer");
+    file.setDeviceElement(device, file.domDocument().documentElement().lastChildElement());
+    EXPECT_EQ(children(), "DeviceNew1 Other0 DeviceNewer1");
 }
 
 TEST_F(DeviceConfiguration, ReadsWhatIsThereAndSaysWhetherThatWasAll)

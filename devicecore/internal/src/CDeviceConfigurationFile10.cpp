@@ -126,10 +126,13 @@ EFileResult CDeviceConfigurationFile10::save(const QString& path)
 
 EFileResult CDeviceConfigurationFile10::setDeviceElement(const CDeviceBaseElement& device, const QDomElement& element)
 {
-    // A "Device" that is handed in is replaced: the new one is found through its parent.
-    const QDomElement parent = element.tagName() == TAG_DEVICE ? element.parentNode().toElement() : element;
-    const EFileResult result = CDeviceConfigurationFileBase::setDeviceElement(device, parent);
-    const QDomElement modules = domElement(TAG_OPTIONMODULES, findConfigElement(findDeviceElement(parent)));
+    // A "Device" that is handed in is replaced: the new one is found through its parent, or after the one before it.
+    const bool isDevice = element.tagName() == TAG_DEVICE;
+    const QDomElement parent = isDevice ? element.parentNode().toElement() : element;
+    const QDomElement before = isDevice ? element.previousSiblingElement(TAG_DEVICE) : QDomElement();
+    const EFileResult result = CDeviceConfigurationFileBase::setDeviceElement(device, element);
+    const QDomElement target = before.isNull() ? findDeviceElement(parent) : before.nextSiblingElement(TAG_DEVICE);
+    const QDomElement modules = domElement(TAG_OPTIONMODULES, findConfigElement(target));
     setOptionId(TAG_OPTION_A, device.optionAHardwareId(), modules);
     setOptionId(TAG_OPTION_B, device.optionBHardwareId(), modules);
     return result;

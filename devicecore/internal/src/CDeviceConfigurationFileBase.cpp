@@ -119,10 +119,10 @@ void CDeviceConfigurationFileBase::setConfiguration(const CDeviceElement& device
 
 EFileResult CDeviceConfigurationFileBase::setDeviceElement(const CDeviceBaseElement& device, const QDomElement& element)
 {
-    QDomElement parent = element.isNull() ? rootElement() : element;
-    if (parent.tagName() == TAG_DEVICE)
-        parent = parent.parentNode().toElement();
-    const QDomElement former = existingDomElement(TAG_DEVICE, parent);
+    const QDomElement former = findDeviceElement(element);
+    QDomElement parent = former.isNull() ? element : former.parentNode().toElement();
+    if (parent.isNull())
+        parent = rootElement();
     const QDomNode next = former.nextSibling();
     parent.removeChild(former);
     const bool isOneOfSeveral = hasChildren(parent, { TAG_DEVICE });

@@ -51,6 +51,7 @@ int serve(CDaemonApplication& application, ICLogfile* log, const TStartServer& s
     // Before anybody learns that the server runs: a signal that isn't passed on yet would end it.
     for (const int signal : { SIGTERM, SIGINT, SIGHUP })
         application.unixActivateSignalPassing(signal);
+    std::signal(SIGPIPE, SIG_IGN); // whoever reads the output may go away
     std::unique_ptr<CServerConsole> server = startServer(log);
     QObject::connect(&application, &CDaemonApplication::daemonControlActivated, server.get(),
                      &CServerConsole::handleDaemonControl);

@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <ostream>
+#include <unistd.h>
 
 #include "Fill.h"
 #include "FullDisk.h"
@@ -208,6 +209,12 @@ TEST_P(DeviceFiles, StayForTheirOwnerAloneWhenTheyAreText)
     QFile::setPermissions(mPath, QFile::ReadOwner | QFile::WriteOwner);
     ASSERT_EQ(mFile->save(mPath), 0);
     EXPECT_EQ(readers(), 0);
+
+    if (::geteuid() != 0)
+        return; // only root saves to a file that is read-only
+    QFile::setPermissions(mPath, QFile::ReadOwner);
+    ASSERT_EQ(mFile->save(mPath), 0);
+    EXPECT_FALSE(QFile::permissions(mPath) & QFile::WriteOwner);
 }
 
 TEST_P(DeviceFiles, KeepTheOldFileOnAFullDisk)

@@ -18,9 +18,11 @@ bool readTextFile(const QString& path, QByteArray& bytes)
 
 bool saveTextFile(const QString& path, const QByteArray& bytes)
 {
+    // What we may do ourselves is no permission of the file: root may write any.
+    constexpr QFile::Permissions cOurs = QFile::ReadUser | QFile::WriteUser | QFile::ExeUser;
     const QFileInfo old(path); // which may hold a secret, and be for its owner alone
     QString error;
-    return saveFileSafely(path, bytes, old.exists() ? old.permissions() : Nz7eGlobal::FILE_PERMISSIONS, error);
+    return saveFileSafely(path, bytes, old.exists() ? old.permissions() & ~cOurs : Nz7eGlobal::FILE_PERMISSIONS, error);
 }
 
 QString textFromBytes(const QByteArray& bytes)

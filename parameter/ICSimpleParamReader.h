@@ -40,7 +40,9 @@ public:
 
     virtual void setMetaData(const QString& author, const QString& comment) = 0; // for files that are new
     virtual bool changed() = 0;
-    virtual bool saveFiles() = 0; // those that were changed; parameterFile()->errorMsg() tells why not
+    // Those that were changed; parameterFile()->errorMsg() tells why not. A file is written whole, so two readers of one
+    // undo each other's changes.
+    virtual bool saveFiles() = 0;
     virtual bool closeFiles(bool save) = 0;
 
     virtual NParamDef::EAccessRight accessRights() const = 0;

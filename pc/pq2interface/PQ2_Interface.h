@@ -36,8 +36,9 @@ enum {
 /* --- Life and connection --- */
 
 /* Reads the configuration below "$PUBLIC/QN_AG/PQ2/" (without PUBLIC: in the user's data directory) and builds the
- * test window. The arguments "-gui", "-nogui" and "-ip ADDRESS" count. `dataPath` (may be null) is the first directory
- * for drill files; `gui` not 0 shows the window; `cncType` not 0 replaces the configured one (1: laser system). */
+ * test window. The arguments "-gui", "-nogui" and "-ip ADDRESS" count, and are remembered. `dataPath` (may be null) is
+ * the first directory for drill files; `gui` not 0 shows the window, 0 leaves it as it was last time (at first: shown);
+ * `cncType` not 0 replaces the configured one (1: laser system). */
 int PQ2_initializeLibrary(int argc, char** argv, void* ignored, const char* dataPath, uint8_t gui, int8_t cncType);
 /* Saves the configuration and ends a production, all waits and all threads. Not from inside a callback. The end of
  * the program does the same. */
@@ -56,7 +57,8 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
 
 int PQ2_enableVoltage(uint16_t drives, uint8_t on); /* waits; 1 when a drive is faulty afterwards */
 int PQ2_doHoming(uint16_t drives);                  /* the same; of a gantry, name only the master */
-int PQ2_resetFault(uint16_t drives);                /* waits */
+/* Waits, and breaks off what a busy drive is doing. After a machine stop, name all drives in one call. */
+int PQ2_resetFault(uint16_t drives);
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */
@@ -72,7 +74,8 @@ int PQ2_setJerk(uint16_t drive, double jerk);
 int PQ2_goPosition(uint16_t drive, double position);                        /* 0: there or cancelled; or its error */
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
 /* Jerk-limited positioning runs until it is cancelled. The first waits for that, and answers 0 or the error that has
- * refused or ended the move; the second steers it while it runs. */
+ * refused or ended the move; the second steers it while it runs. It breaks off any other command of a busy drive, and
+ * answers 0 though the new one may never start: ask PQ2_isCommandBusy first. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
 /* Two drives on a straight line. The first answers 0 when both are at their targets, else the error of `drive`,
@@ -88,7 +91,8 @@ int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value); 
 int PQ2_stopFocusControlCommand(uint16_t drives);                               /* waits */
 
 /* Any command of the controller, with its parameters as they are; returns at once. Positions are in 100 nm, but the
- * limits of the focus control (code 40) in nm. */
+ * limits of the focus control (code 40) in nm. A busy drive may break off what it is doing and never start this, though
+ * the answer is 0: ask PQ2_isCommandBusy first. */
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3);
 int PQ2_cancelCommand(uint16_t drives); /* ends the running commands; waits */
 
@@ -116,7 +120,7 @@ int PQ2_getResult2(uint16_t drive, int32_t* result);   /* the second */
 /* The bits; 0 before PQ2_connect or outside the range. Beware: after a failed exchange the value is 1027. */
 uint64_t PQ2_getInputs(int first, int count);
 uint64_t PQ2_getOutputs(int first, int count);                         /* the same, as the controller drives them */
-int PQ2_setOutputs(int first, int count, uint32_t low, uint32_t high); /* to the lowest bits of high:low */
+int PQ2_setOutputs(int first, int count, uint32_t low, uint32_t high); /* to the lowest bits of high:low, up to 64 */
 
 /* --- Objects of the controller. Every failure of a transfer is PQ2_NO_CONNECTION. --- */
 
@@ -202,8 +206,9 @@ tPQ2_Tool* PQ2_getToolParameter(uint16_t tool);                   /* to be chang
 
 int PQ2_getErrorMessageU8(uint32_t number, char* buffer);      /* the text of a number, up to 255; its length */
 int PQ2_getErrorMessageU16(uint32_t number, uint16_t* buffer); /* the same */
-int PQ2_getLastMessageU16(uint16_t* buffer);                   /* what the last failure was, up to 1023; its length */
-const char* PQ2_getLastMessageU8(void);                        /* the same, valid until this thread asks again */
+/* What the last failure was, up to 1023; its length. Empty after a move or a setting that the controller refused. */
+int PQ2_getLastMessageU16(uint16_t* buffer);
+const char* PQ2_getLastMessageU8(void); /* the same, valid until this thread asks again */
 /* A line for each error flag of a scanner card, 300 bytes at most; without a flag the buffer stays as it is. */
 int PQ2_getRTC5_ErrorFlagMessageU8(uint32_t flags, char* buffer);
 void PQ2_log8(int level, const char* text);      /* to the window's message log, or without it to standard output */

@@ -138,6 +138,13 @@ void closeModule()
     setControlRegister(0);
 }
 
+int getBlockAddress(te_block_id id, void*& address, int* length)
+{
+    address = block_id[id].address;
+    *length = block_id[id].length;
+    return 0;
+}
+
 // --- Registers of the cycle ---
 
 u32 getFPGAVersion()

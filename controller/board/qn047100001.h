@@ -4,8 +4,6 @@
 #include "NTypes.h"
 #include "z7tBoard.h"
 
-#include <QString>
-
 namespace NTypePlate {
 struct tsTypePlate;
 }
@@ -29,6 +27,7 @@ u32 initModule(void*);
 void closeModule();
 
 int mapBlock_qn047100001(int id, const char* path, int length);
+int getBlockAddress(te_block_id id, void*& address, int* length); // null and 0 for a block that isn't mapped
 
 u32 getFPGAVersion();
 void setControlRegister(u32 word); // 0 stops the board

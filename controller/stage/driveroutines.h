@@ -2,6 +2,7 @@
 //
 // For the tasks of the drives: they wait for cycles. Drives are ones that are served, and a mask has a bit for each.
 // Who moves, holds or stops a drive leads it (leader.h). Units and results are those of drive.h.
+// The functions PQ2_* are the controller's own; the host's library has others of the same names.
 #pragma once
 
 #include "leader.h"

@@ -232,6 +232,11 @@ TEST_F(RealBoard, DoesNotStartWithoutItsRegisters)
 {
     std::filesystem::create_directory(cFile); // is there, but can't be opened
     EXPECT_EQ(QN47100001::initModule(nullptr), u32 { eERR_FileNotFound });
+    void* address = this;
+    int length = 1;
+    QN47100001::getBlockAddress(QN47100001::eBlock_Registers, address, &length);
+    EXPECT_EQ(address, nullptr);
+    EXPECT_EQ(length, 0);
     QN47100001::closeModule();
     EXPECT_EQ(QN47100001::getFPGAVersion(), 0u);
 }

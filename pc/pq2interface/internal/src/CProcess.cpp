@@ -16,7 +16,7 @@
 #include "CProcess.h"
 
 #include "CProduct.h"
-#include "Commands.h"
+#include "DriveSteps.h"
 #include "Fill.h"
 #include "errorcodes.h"
 

@@ -1,5 +1,5 @@
 // The host's commands for the encoder emulation, with which a drive tells the scanner cards how the stage moves.
-#include "Commands.h"
+#include "DriveSteps.h"
 #include "Fill.h"
 
 #include <cmath>

@@ -1,5 +1,5 @@
 // The host's access to the header of the mailbox: digital inputs and outputs, and its own notes.
-#include "Commands.h"
+#include "DriveSteps.h"
 
 using namespace NLxc40;
 

@@ -1,5 +1,5 @@
 // The host's access to objects of the controller: any by its index, and the parameter blocks of the meander.
-#include "Commands.h"
+#include "DriveSteps.h"
 #include "Fill.h"
 #include "NUnits.h"
 

@@ -1,5 +1,5 @@
 // Checking, starting and waiting; and what the status image says about the drives.
-#include "Commands.h"
+#include "DriveSteps.h"
 
 #include "Fill.h"
 

@@ -1,5 +1,5 @@
 // The host's commands for the drives: settings, power, homing, motion and jobs.
-#include "Commands.h"
+#include "DriveSteps.h"
 #include "Fill.h"
 
 #include <cmath>

@@ -245,8 +245,9 @@ void CommandTask::arc()
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 4, arc");
     const i64 startTime = RealTime::RT_getTimeNS();
-    mError = doArc(mApp.s_diameter, cX, 0);
-    Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", mError);
+    const u32 result = doArc(mApp.s_diameter, cX, 0);
+    Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", result);
+    mError = waitForXAndY(); // one that was refused doesn't block the commands after it
     mApp.runtime = RealTime::RT_getTimeNS() - startTime;
 
     waitForInput(startInput(), false);

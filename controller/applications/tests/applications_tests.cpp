@@ -356,6 +356,20 @@ TEST_F(Commands, EndsEachLineBeforeTheNext)
     EXPECT_TRUE(tool.watchUntilHome(0));
 }
 
+TEST_F(Commands, StillMoveAfterAnArcThatWasRefused)
+{
+    switchOn();
+    app().s_diameter = -cOneMillimetre;
+    give(4);
+    for (const bool on : { false, true, false }) { // it waits for this
+        runCycles(100);
+        setInput(cGo, on);
+    }
+    ASSERT_TRUE(reachesState(cWaitStart));
+    give(7);
+    EXPECT_TRUE(runUntil([] { return millimetres(0) == 1 && millimetres(1) == 0.5; }));
+}
+
 TEST_F(Commands, GearsTwoAxesToTheFirst)
 {
     setApplicationParameter("s_dest", 8.0);

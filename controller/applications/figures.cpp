@@ -25,10 +25,10 @@ void giveWayNowAndThen(u32& steps)
         RealTime::RT_waitNextNRTCycle();
 }
 
-void cutBy(Sequence& steps, int drive, i64 distance)
+void cutBy(Sequence& steps, int drive, i64 distance, int tool)
 {
     const i64 target = DCMD_getSetPointPosition(drive) + distance;
-    if (steps.then(DCMD_startPositioningRelative, drive, distance, 0).thenUnasked(waitForXAndY).result() == 0)
+    if (steps.then(DCMD_startPositioningRelative, drive, distance, 0).thenUnasked(waitForXAndY, tool).result() == 0)
         return;
     Log::trace(NCmdLine::cDebugErrors, "\nERR %c, result: %x, Pos: %x:%08x", drive == cX ? 'x' : 'y', steps.result(),
                upperHalf(target), lowerHalf(target));
@@ -48,13 +48,13 @@ u32 doZ(int drive, i64 target, i64 velocity)
     return DCMD_goPosition(drive, target, 0);
 }
 
-u32 doArc(i64 radius, u16 unitDrive, i64 velocity)
+u32 doArc(i64 radius, u16 unitDrive, i64 velocity, int tool)
 {
     const tsAplData& app = *paAplData;
     const double size = static_cast<double>(radius) * TG::unitFactorsOf(unitDrive).s;
     const u32 error =
         startArc(cX, cY, size, radians(app.phi_start), radians(app.phi_end), app.clockwize != 0, velocity);
-    return error != 0 ? error : waitForXAndY();
+    return error != 0 ? error : waitForXAndY(tool);
 }
 
 u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)
@@ -70,9 +70,9 @@ u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)
     for (int line = 0; line < lines; ++line) {
         const bool isForward = line % 2 == 0;
         Log::trace(cDebugInformation, "\ngo y vor");
-        cutBy(steps, cY, dy);
+        cutBy(steps, cY, dy, zDrive);
         Log::trace(cDebugInformation, isForward ? "\ngo x vor" : "\ngo x zurueck");
-        cutBy(steps, cX, isForward ? dx : -dx);
+        cutBy(steps, cX, isForward ? dx : -dx, zDrive);
         giveWayNowAndThen(count);
     }
 

@@ -9,7 +9,7 @@ u32 doZ(int drive, i64 target, i64 velocity); // a velocity that isn't 0 stays i
 
 // From where X and Y stand, by the angles and the direction of the application's record. The arc takes its size in the
 // unit of `unitDrive`. Returns as waitForXAndY does.
-u32 doArc(i64 radius, u16 unitDrive, i64 velocity);
+u32 doArc(i64 radius, u16 unitDrive, i64 velocity, int tool = cX);
 
 // The two fields begin where X and Y stand, move only while the start input is on, and end at the first error.
 //

@@ -129,7 +129,7 @@ private:
     Sequence& up(Sequence& steps) const { return steps.then(doZ, mMachine.z, 0, mApp.v_retract); }
     Sequence& arc(Sequence& steps, i64 radius) const
     {
-        return steps.then(doArc, radius, cY, mApp.v_routing);
+        return steps.then(doArc, radius, cY, mApp.v_routing, mMachine.z);
     }
 
     u32 socketsArcAndSquare(Sequence steps) const
@@ -145,10 +145,10 @@ private:
         checked("arc", arc(step(4, steps), mApp.s_diameter));
         up(step(5, steps));
         down(step(6, steps));
-        step(7, steps).line(x + cPitch, y + cPitch, mApp.v_routing).pause(cSettle);
-        step(8, steps).line(x + 2 * cPitch, y, mApp.v_routing).pause(cSettle);
-        step(9, steps).line(x + cPitch, y - cPitch, mApp.v_routing).pause(cSettle);
-        step(10, steps).line(x, y, mApp.v_routing).pause(cSettle);
+        step(7, steps).line(x + cPitch, y + cPitch, mApp.v_routing, mMachine.z).pause(cSettle);
+        step(8, steps).line(x + 2 * cPitch, y, mApp.v_routing, mMachine.z).pause(cSettle);
+        step(9, steps).line(x + cPitch, y - cPitch, mApp.v_routing, mMachine.z).pause(cSettle);
+        step(10, steps).line(x, y, mApp.v_routing, mMachine.z).pause(cSettle);
         up(step(11, steps));
         return step(12, steps).line(0, 0).pause(cRest).result();
     }

@@ -31,12 +31,16 @@ u32 startLine(i64 x, i64 y, i64 velocity)
 
 } // namespace
 
-u32 waitForXAndY()
+u32 waitForXAndY(int tool)
 {
+    const auto outcomeOf = [](int drive) {
+        return outcomeOfPositioning(*TG::getDriveDataPointer(static_cast<u16>(drive)));
+    };
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        const std::optional<u32> x = outcomeOfPositioning(*TG::getDriveDataPointer(cX));
-        const std::optional<u32> y = outcomeOfPositioning(*TG::getDriveDataPointer(cY));
-        const u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
+        const std::optional<u32> x = outcomeOf(cX), y = outcomeOf(cY);
+        u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
+        if (error == 0)
+            error = outcomeOf(tool).value_or(0);
         if (error != 0)
             stopXAndY();
         if (error != 0 || (x && y))
@@ -59,9 +63,9 @@ Sequence& Sequence::setLimits(int drive, i64 lower, i64 upper)
     return then(DCMD_setLowerPositionLimit, drive, lower).then(DCMD_setUpperPositionLimit, drive, upper);
 }
 
-Sequence& Sequence::line(i64 x, i64 y, i64 velocity)
+Sequence& Sequence::line(i64 x, i64 y, i64 velocity, int tool)
 {
-    return mayGoOn() ? thenUnasked(startLine, x, y, velocity).thenUnasked(waitForXAndY) : *this;
+    return mayGoOn() ? thenUnasked(startLine, x, y, velocity).thenUnasked(waitForXAndY, tool) : *this;
 }
 
 Sequence& Sequence::lineBy(i64 dx, i64 dy)

@@ -69,10 +69,10 @@ public:
     Sequence& home(int drive);
     Sequence& setLimits(int drive, i64 lower, i64 upper);
 
-    // All of these return when the move has ended. On a line both drives stop when one of them drops out.
+    // All of these return when the move has ended. On a line X and Y stop when one of them or the `tool` drops out.
     Sequence& goTo(int drive, i64 target) { return then(DV::DCMD_goPosition, drive, target, 0); }
     Sequence& goBy(int drive, i64 distance) { return then(DV::DCMD_goPositionRelative, drive, distance, 0); }
-    Sequence& line(i64 x, i64 y, i64 velocity = 0);
+    Sequence& line(i64 x, i64 y, i64 velocity = 0, int tool = cX);
     Sequence& lineBy(i64 dx, i64 dy);
 
     // A gantry that is switched off and uncoupled comes to life in these steps.
@@ -85,8 +85,9 @@ private:
     Steps mSteps;
 };
 
-// Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both.
-u32 waitForXAndY();
+// Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both, and so does
+// one of the drive that holds the tool in the work.
+u32 waitForXAndY(int tool = cX);
 
 // A drive that the machine doesn't have is left out, and one that isn't homed is refused: its 0 could be anywhere.
 u32 goToZero(int drive);

@@ -715,6 +715,34 @@ INSTANTIATE_TEST_SUITE_P(, ToolInTheWork,
                                          ToolCase { 12, 2, cStart }, ToolCase { 13, 2, cStart }),
                          [](const auto& test) { return "InMode" + std::to_string(test.param.mode); });
 
+namespace {
+
+struct Cutting : ToolInTheWork {
+    void SetUp() override
+    {
+        const bool isOnArc = GetParam().mode == 11; // else on a line
+        setApplicationParameter("s_diameter", isOnArc ? 100.0 : 1.0);
+        setApplicationParameter("phi_end", i64 { 180 });
+        setApplicationParameter("ds_meander_x", 100.0);
+        ToolInTheWork::SetUp();
+    }
+};
+
+} // namespace
+
+TEST_P(Cutting, EndsWhenTheToolDropsOut)
+{
+    ASSERT_TRUE(tool.watchUntil([&] { return tool.dragged > 20; }));
+    axis(tool.z).raiseFault = eE2_MotorTemperature;
+    tool.watchFor(5 * cSecond);
+    EXPECT_LT(tool.dragged, 50);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Cutting,
+                         testing::Values(ToolCase { 11, 3, cStart }, ToolCase { 12, 2, cStart },
+                                         ToolCase { 13, 2, cStart }),
+                         [](const auto& test) { return "InMode" + std::to_string(test.param.mode); });
+
 TEST_F(Application, DoesNotWaitForAHomingThatGotNoTask)
 {
     start(12);

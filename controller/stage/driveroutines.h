@@ -96,8 +96,9 @@ std::optional<u32> outcomeOfMove(Goals goals);
 u32 moveTo(u16 drive, i64 target);
 
 // For the job of a task; they wait for the end. When the job is withdrawn they give up, and leave the stopping to it.
-// Only the vector keeps to the velocity limits of its drives.
-u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task);
+// Only the vector keeps to the velocity limits of its drives. The positioning also ends when one of `held`, which stand at
+// their goals, drops out.
+u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task, Goals held = {});
 u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, u16 task);
 
 u32 PQ2_startMeander(u16 drive1, u16 drive2);

@@ -217,7 +217,6 @@ private:
 
     std::optional<u32> outcomeOfMoves() const
     {
-        const auto goalOf = [this](u16 drive) { return Goal { drive, mTargets[drive] }; };
         return outcomeOfMove({ goalOf(mY), goalOf(mHasX ? mX : mY), goalOf(mZ), goalOf(mHasA ? mA : mZ) });
     }
 
@@ -263,6 +262,7 @@ private:
 
     // Notes where a drive is sent, and gives that as a target.
     i64 aim(u16 drive, i32 position) { return mTargets[drive] = position * cIncrement; }
+    Goal goalOf(u16 drive) const { return { drive, mTargets[drive] }; }
 
     u32 start(const Height& height)
     {
@@ -283,7 +283,11 @@ private:
                      : PQ2_doPositioning(mZ, aim(mZ, height.z), velocity, mY);
     }
 
-    u32 goY(i32 position, i64 velocity) { return PQ2_doPositioning(mY, aim(mY, position), velocity, mY); }
+    // The tool may be in the work.
+    u32 goY(i32 position, i64 velocity)
+    {
+        return PQ2_doPositioning(mY, aim(mY, position), velocity, mY, { goalOf(mZ), goalOf(mHasA ? mA : mZ) });
+    }
 
     void stopDrives() const
     {

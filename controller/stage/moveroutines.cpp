@@ -22,10 +22,12 @@ bool isCancelled(u16 task)
     return isCancelRequested(task) || commandCode(task) == eCMD_doNothing;
 }
 
-u32 waitForArrival(Goals goals, u16 task)
+u32 waitForArrival(Goals goals, u16 task, Goals held = {})
 {
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        const std::optional<u32> outcome = outcomeOfMove(goals);
+        std::optional<u32> outcome = outcomeOfMove(goals);
+        if (const u32 loss = outcome.value_or(0) == 0 ? outcomeOfMove(held).value_or(0) : 0)
+            outcome = loss;
         if (hasLostADrive(task) || (!outcome && isCancelled(task)))
             return eERR_CommandCanceled;
         if (outcome)
@@ -116,13 +118,13 @@ u32 moveTo(u16 drive, i64 target)
     return eERR_CommandCanceled;
 }
 
-u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task)
+u32 PQ2_doPositioning(u16 drive, i64 target, i64 velocity, u16 task, Goals held)
 {
     Log::trace(cDebugInformation, "\nPQ2_doPositioning(%d). S: %lld\n", drive, wholeIncrements(target));
     if (hasLostADrive(task))
         return eERR_CommandCanceled;
     const u32 error = DCMD_startPositioningAt(drive, target, velocity);
-    return error != 0 ? error : waitForArrival({ { drive, target } }, task);
+    return error != 0 ? error : waitForArrival({ { drive, target } }, task, held);
 }
 
 u32 PQ2_doVector(u16 drive1, u16 drive2, i64 target1, i64 target2, i64 velocity, u16 task)

@@ -187,6 +187,7 @@ TEST_F(JumpCut, SeesACancelAndAFaultUpToItsEnd)
         u32 result;
     } cases[] = {
         { 0, 30, false, eERR_CommandCanceled },
+        { 0, 30, true, 26 },
         { eJC_BN_CTRL_Continous, 30, false, eERR_CommandCanceled },
         { eJC_BN_CTRL_Continous, 90, false, eERR_CommandCanceled },
         { eJC_BN_CTRL_Continous, 30, true, 1 },

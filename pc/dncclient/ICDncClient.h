@@ -44,11 +44,12 @@ public:
     virtual void setDncTraceFile(QString aFileName) = 0;
 
     // In all requests the sub-index is the byte of the value at which the access begins, and a wanted size of 0 reads
-    // to the end. A value that is longer than its object is cut, with E_NONE. Long values take several datagrams, and the
-    // time-out is for all of them together; a silent server is given up after 0.3 s, whatever the time-out.
+    // to the end. What is written beyond the end of an object is lost, with E_NONE. Long values take several datagrams,
+    // and the time-out is for all of them together; a silent server is given up after 0.3 s, whatever the time-out.
     //
-    // `integrityCheck` sends and demands checksums. Pass what the ping's integrityCheckRequired() says: a server that
-    // requires them ignores commands without. Any other sends none, so what it has carried out is reported as a time-out.
+    // `integrityCheck` sends and demands checksums. Pass what a ping says (CPingDevInfo::integrityCheckRequired()): a
+    // server that requires them ignores commands without. Any other answers without, so a command that demands them is
+    // carried out and yet reported as a time-out.
 
     // ---- Non-blocking. A time-out below 1 is the default of the settings, for one datagram. ----
 

@@ -53,12 +53,12 @@ int PQ2_configure_SPT_PDO(uint8_t first, uint8_t second);
 int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area and meander from the controller */
 
 /* --- Drive commands. "Waits" means: for the acknowledgement, 35 s at most. A command that the controller refuses is
- * acknowledged too: PQ2_isFaulty and PQ2_getError tell. --- */
+ * acknowledged too: PQ2_isFaulty and PQ2_getError tell. "For idle drives" means: a busy one may break off what it is
+ * doing and never start the command, though the answer is 0. Ask PQ2_isCommandBusy first. --- */
 
 int PQ2_enableVoltage(uint16_t drives, uint8_t on); /* waits; 1 when a drive is faulty afterwards */
 int PQ2_doHoming(uint16_t drives);                  /* the same; of a gantry, name only the master */
-/* Waits, and breaks off what a busy drive is doing. After a machine stop, name all drives in one call. */
-int PQ2_resetFault(uint16_t drives);
+int PQ2_resetFault(uint16_t drives);                /* waits; for idle drives */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */
@@ -74,8 +74,7 @@ int PQ2_setJerk(uint16_t drive, double jerk);
 int PQ2_goPosition(uint16_t drive, double position);                        /* 0: there or cancelled; or its error */
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
 /* Jerk-limited positioning runs until it is cancelled. The first waits for that, and answers 0 or the error that has
- * refused or ended the move; the second steers it while it runs. It breaks off any other command of a busy drive, and
- * answers 0 though the new one may never start: ask PQ2_isCommandBusy first. */
+ * refused or ended the move; the second also steers it while it runs, and else is for idle drives. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
 /* Two drives on a straight line. The first answers 0 when both are at their targets, else the error of `drive`,
@@ -90,9 +89,8 @@ int PQ2_stopJumpCutCommand(uint16_t drive);  /* waits */
 int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value); /* EtherCAT device; 1 when faulty */
 int PQ2_stopFocusControlCommand(uint16_t drives);                               /* waits */
 
-/* Any command of the controller, with its parameters as they are; returns at once. Positions are in 100 nm, but the
- * limits of the focus control (code 40) in nm. A busy drive may break off what it is doing and never start this, though
- * the answer is 0: ask PQ2_isCommandBusy first. */
+/* Any command of the controller, with its parameters as they are; returns at once; for idle drives. Positions are in
+ * 100 nm, but the limits of the focus control (code 40) in nm. */
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3);
 int PQ2_cancelCommand(uint16_t drives); /* ends the running commands; waits */
 
@@ -115,12 +113,12 @@ int PQ2_getPosition(uint16_t drive, double* position); /* the actual one */
 int PQ2_getResult(uint16_t drive, int32_t* result);    /* the first result word of the last command */
 int PQ2_getResult2(uint16_t drive, int32_t* result);   /* the second */
 
-/* --- Digital inputs and outputs, 64 of each: `count` bits (1 to 32) from number `first` --- */
+/* --- Digital inputs and outputs, 64 of each: `count` bits from number `first` --- */
 
-/* The bits; 0 before PQ2_connect or outside the range. Beware: after a failed exchange the value is 1027. */
+/* At most 32 bits; 0 before PQ2_connect or outside the range. Beware: after a failed exchange the value is 1027. */
 uint64_t PQ2_getInputs(int first, int count);
 uint64_t PQ2_getOutputs(int first, int count);                         /* the same, as the controller drives them */
-int PQ2_setOutputs(int first, int count, uint32_t low, uint32_t high); /* to the lowest bits of high:low, up to 64 */
+int PQ2_setOutputs(int first, int count, uint32_t low, uint32_t high); /* to the lowest bits of high:low */
 
 /* --- Objects of the controller. Every failure of a transfer is PQ2_NO_CONNECTION. --- */
 

@@ -125,7 +125,7 @@ u32 PQ2_turnOn(u16 drive)
     if (const std::optional<u16> slave = gantrySlaveOf(drive))
         return turnOnGantry(true, drive, *slave);
     const std::optional<u16> master = gantryMasterOf(drive);
-    if (master && leaderOf(drive) != drive && DCMD_isGantryOk(*master, drive) == 0)
+    if (master && leaderOf(drive) != drive && DCMD_isDriveOk(*master) == 0 && DCMD_isDriveOk(drive) == 0)
         return 0; // it is on with its master. Off for a moment, it would take that down, and both references with it.
     if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
         DCMD_setGantryMode(eGantry_Release, *master, drive);

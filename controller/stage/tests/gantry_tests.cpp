@@ -163,6 +163,10 @@ TEST_F(Gantry, StaysOnWhenTheHostSwitchesItsSlaveOnToo)
     EXPECT_EQ(host.result(cMaster), 0u);
     EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
     expectToMoveAsOne(10 * mm);
+
+    ASSERT_EQ(host.run(cMaster, eCMD_goVelocity, { 0, -10 * mm }), eERR_PositionOutOfLimits);
+    EXPECT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u) << "while its master shows that error";
+    expectToMoveAsOne(10 * mm);
 }
 
 TEST_F(Gantry, IsReleasedAfterACancelledHoming)

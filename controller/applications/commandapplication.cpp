@@ -247,6 +247,8 @@ void CommandTask::arc()
     const i64 startTime = RealTime::RT_getTimeNS();
     const u32 result = doArc(mApp.s_diameter, cX, 0);
     Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", result);
+    if (result != 0 && isOnVelocityMove(mDrive)) // nothing else would end that
+        refuseAsBusy(mDrive);
     mError = waitForXAndY(); // one that was refused doesn't block the commands after it
     mApp.runtime = RealTime::RT_getTimeNS() - startTime;
 

@@ -368,6 +368,14 @@ TEST_F(Commands, StillMoveAfterAnArcThatWasRefused)
     ASSERT_TRUE(reachesState(cWaitStart));
     give(7);
     EXPECT_TRUE(runUntil([] { return millimetres(0) == 1 && millimetres(1) == 0.5; }));
+    EXPECT_TRUE(release());
+
+    app().v_dest = 50 * cIncrement;
+    give(2);
+    ASSERT_TRUE(runUntil([] { return millimetres(0) > 10; }));
+    give(4);
+    runCycles(5 * cSecond);
+    EXPECT_LT(millimetres(0), 12) << "it has ended the endless move";
 }
 
 TEST_F(Commands, GearsTwoAxesToTheFirst)

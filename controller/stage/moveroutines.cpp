@@ -47,10 +47,12 @@ std::optional<u32> outcomeOf(const Goal& goal)
     const u32 outcome = DCMD_isInPosition(goal.drive);
     if (outcome == eERR_False && !hasFlag(data, cDFR_IsCalibrated) && data.sg_function == SG_STATE_Hold)
         return eERR_NotCalibrated;
-    if (outcome == 0)
-        return isThere(goal.drive, goal.target) ? eERR_None : eERR_ActualPositionNotDestinationPosition;
     if (outcome == eERR_ActualPositionNotDestinationPosition) // somebody else has stopped it
         return outcome;
+    if (hasFlag(data, cDFR_PowerStageOff)) // the host can switch one off that stands at its goal
+        return eERR_PowerStageOff;
+    if (outcome == 0)
+        return isThere(goal.drive, goal.target) ? eERR_None : eERR_ActualPositionNotDestinationPosition;
     return {};
 }
 

@@ -207,6 +207,18 @@ TEST_F(JumpCut, SeesACancelAndAFaultUpToItsEnd)
     }
 }
 
+TEST_F(JumpCut, EndsWhereTheHostSwitchesItsToolOff)
+{
+    for (const u16 mode : { u16 { 0 }, eJC_BN_CTRL_Continous }) {
+        home({ cY, cZ });
+        layOut(record(), mode);
+        startAndPass(30);
+        EXPECT_EQ(host.run(cZ, eCMD_doPowerOff), 0u);
+        EXPECT_EQ(host.result(cY), eERR_PowerStageOff);
+        EXPECT_NEAR(millimetres(cY), 30, 0.5);
+    }
+}
+
 TEST_F(JumpCut, ReportsWhatKeepsItFromBeginningOrEnding)
 {
     layOut(record(), eJC_BN_CTRL_Continous);

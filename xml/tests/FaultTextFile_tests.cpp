@@ -90,6 +90,10 @@ TEST(FaultTextFile, AddsALanguageThatTheFileDoesNotHaveYet)
         ASSERT_TRUE(texts.save(cPath) && texts.save(cPath));
         EXPECT_EQ(textsIn(cPath), c.saved);
         EXPECT_EQ(QDir("/tmp").entryList({ "faults.xml.unreadable-*" }).size(), c.setAside);
+
+        texts.setLanguage("german");
+        ASSERT_TRUE(texts.save(cPath));
+        EXPECT_EQ(textsIn(cPath), c.saved + QStringList("german=un"));
     }
 }
 

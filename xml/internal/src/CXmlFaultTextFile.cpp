@@ -126,7 +126,11 @@ bool CXmlFaultTextFile::save(const QString& path)
     for (auto text = mFaultTexts.constBegin(); text != mFaultTexts.constEnd(); ++text)
         appendMessageToDom(data, text.key(), text.value());
     appendLanguages(before.documentElement(), data);
-    return save(path, mErrorMessage);
+    if (!save(path, mErrorMessage))
+        return false;
+    if (QFileInfo(path).canonicalFilePath() == mOpenedFile)
+        mMissingLanguage.clear();
+    return true;
 }
 
 // Of the opened file as it is now: another object may have saved its language there. Other paths get only ours.

@@ -21,7 +21,7 @@ protected:
     }
     ~Production() override { scannercard_mount(1, {}); }
 
-    double position(u16 drive) { return peer.memory().status.DRV[drive].s_actual / cUnitsPerMm; }
+    double position(u16 drive) { return peer.position(drive) / cUnitsPerMm; }
 
     bool standsStill()
     {

@@ -63,6 +63,12 @@ public:
 
     SMemory& memory() { return *mpMemory; }
 
+    i32 position(u16 drive)
+    {
+        const std::lock_guard lock(mMutex);
+        return mpMemory->status.DRV[drive].s_actual;
+    }
+
     template<typename Function>
     void changeCommands(Function change) // between two cycles
     {

@@ -57,8 +57,7 @@ Profile planLong(const Base& base, i64 distance)
     return withJerkPhase(profile);
 }
 
-} // namespace
-
+// Lowers `j` and `a` so that two jerk phases end at `v`.
 Base withJerkOnly(Base base)
 {
     base.n_a = base.n_vR = 0;
@@ -67,32 +66,6 @@ Base withJerkOnly(Base base)
     base.a = base.j * base.n_j;
     base = withJerkPhase(base);
     base.s_medium = base.s_short;
-    return base;
-}
-
-std::optional<Base> fitLimits(i64 v, i64 a, i64 j)
-{
-    if (v < cMinVelocity || a < cMinAcceleration || j < cMinJerk)
-        return {};
-    v = even(v);
-    a = smaller(even(a), v >> 1);
-    j = smaller(even(j), a);
-
-    Base base;
-    base.n_v = larger(nextOdd(v / a), 3);
-    base.a = base.d = v / base.n_v;
-    base.v = base.a * base.n_v;
-    base.n_j = nextOdd(base.a / j);
-    base.j = base.a / base.n_j;
-    if (!isCount(base.n_v) || !isCount(base.n_j))
-        return {};
-
-    base = withJerkPhase(base);
-    if (base.v < i128 { base.v_j } * 2)
-        return withJerkOnly(base);
-    base.n_vR = (base.v_j + (base.a >> 1)) / base.a;
-    base.n_a = base.n_v - 2 * base.n_vR;
-    base.s_medium = limited(i128 { base.v } * (base.n_a + 2 * base.n_j + 1));
     return base;
 }
 
@@ -125,6 +98,34 @@ std::optional<Profile> planMedium(const Base& base, i64 distance)
     profile = withJerkPhase(profile);
     profile.v = profile.a * profile.n_a + 2 * profile.v_j;
     return profile;
+}
+
+} // namespace
+
+std::optional<Base> fitLimits(i64 v, i64 a, i64 j)
+{
+    if (v < cMinVelocity || a < cMinAcceleration || j < cMinJerk)
+        return {};
+    v = even(v);
+    a = smaller(even(a), v >> 1);
+    j = smaller(even(j), a);
+
+    Base base;
+    base.n_v = larger(nextOdd(v / a), 3);
+    base.a = base.d = v / base.n_v;
+    base.v = base.a * base.n_v;
+    base.n_j = nextOdd(base.a / j);
+    base.j = base.a / base.n_j;
+    if (!isCount(base.n_v) || !isCount(base.n_j))
+        return {};
+
+    base = withJerkPhase(base);
+    if (base.v < i128 { base.v_j } * 2)
+        return withJerkOnly(base);
+    base.n_vR = (base.v_j + (base.a >> 1)) / base.a;
+    base.n_a = base.n_v - 2 * base.n_vR;
+    base.s_medium = limited(i128 { base.v } * (base.n_a + 2 * base.n_j + 1));
+    return base;
 }
 
 std::optional<Profile> plan(const Base& base, i64 distance)

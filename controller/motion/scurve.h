@@ -38,8 +38,6 @@ struct Base {
 
 // Nothing for values below their minimum, and for ramps that are too long to be counted.
 std::optional<Base> fitLimits(i64 v, i64 a, i64 j);
-// Lowers `j` and `a` so that two jerk phases end at `v`.
-Base withJerkOnly(Base base);
 
 struct Profile {
     i64 v = 0, a = 0, j = 0; // at their peaks
@@ -52,7 +50,5 @@ struct Profile {
 
 // Nothing when a section is too long to be counted.
 std::optional<Profile> plan(const Base& base, i64 distance);
-Profile planShort(const Base& base, i64 distance);
-std::optional<Profile> planMedium(const Base& base, i64 distance);
 
 } // namespace SCurve

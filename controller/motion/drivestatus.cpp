@@ -3,7 +3,6 @@
 
 #include "commandline.h"
 #include "drivechecks.h"
-#include "fpgarecords.h"
 #include "log.h"
 #include "realtime.h"
 #include "sg.h"

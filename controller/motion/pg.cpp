@@ -11,8 +11,6 @@
 #include "sgstates.h"
 #include "target.h"
 
-#include <cmath>
-
 namespace PG {
 
 using namespace TG;

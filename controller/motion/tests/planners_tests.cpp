@@ -1,7 +1,6 @@
 // The planners, as functions of their numbers. What their plans do to a drive is in nojumps_tests.cpp.
 #include "jerkprofile.h"
 #include "mathematics.h"
-#include "pg.h"
 #include "ramp.h"
 #include "scurve.h"
 

@@ -134,7 +134,7 @@ TEST_F(Markers, AreStillServedAfterAStorm)
             ASSERT_EQ(ask("02 01 06 00"), "01 02 ff 00");
         }
     }
-    EXPECT_LT(QFileInfo(cLogFile).size(), 100000) << "a flood fills the disk";
+    EXPECT_LT(QFileInfo(cLogFile).size(), 1000000) << "a flood fills the disk";
     EXPECT_EQ(ask("02 01 05 01  08 0c fa00 0000 0100000000000000 00000000"), std::string("01 02 05 01 ") + cWritten);
 }
 

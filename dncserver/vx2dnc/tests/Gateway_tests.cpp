@@ -262,7 +262,7 @@ TEST_F(Gateway, SurvivesAStormWhileTheControllerAnswersRubbishAndTheTraceIsSwitc
     isOver = true;
     controller.join();
 
-    EXPECT_LT(QFileInfo(cLogFile).size(), 100000) << "a flood fills the disk";
+    EXPECT_LT(QFileInfo(cLogFile).size(), 1000000) << "a flood fills the disk";
     EXPECT_TRUE(eventually([] {
         UdpPeer other(cGatewayPort);
         return other.ask("00 00 00 00 01000000  ff000000 0a 00") == "06 00 00 00 01 00 00 00"

@@ -63,11 +63,11 @@ struct EncoderArea {
 
     explicit EncoderArea(const tsMeander& plan)
     {
-        const double size = plan.ME_TR.ME_PIXEL_SIZE, p0 = plan.ME_EX.ME_P0_Y;
-        pixel = std::round(cHostUnitsInMillimetre * size
-                           * static_cast<double>(InitPar[plan.ME_PA.ME_ID_Y].PIXEL_RESOLUTION));
-        start = std::round(cHostUnitsInMillimetre * p0);
-        end = std::round(cHostUnitsInMillimetre * (p0 + plan.ME_TR.ME_PIXEL_COUNT * size));
+        const double resolution = static_cast<double>(InitPar[plan.ME_PA.ME_ID_Y].PIXEL_RESOLUTION);
+        const double p0 = cHostUnitsInMillimetre * plan.ME_EX.ME_P0_Y;
+        pixel = std::round(cHostUnitsInMillimetre * plan.ME_TR.ME_PIXEL_SIZE * resolution);
+        start = std::round(p0);
+        end = std::round(p0 + plan.ME_TR.ME_PIXEL_COUNT * pixel / resolution); // the rounding of thousands adds up
     }
 
     // Setting it up leaves Y in front of it with the pulses on: the way on to the meander's start mustn't cross it.

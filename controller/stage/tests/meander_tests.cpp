@@ -127,6 +127,17 @@ TEST_F(Meander, GivesALineItsPixelsHoweverItIsTurned)
     }
 }
 
+TEST_F(Meander, GivesALineItsPixelsAlsoWhereTheirSizeIsRounded)
+{
+    home({ cX, cY });
+    record().ME_PA.ME_CTRL_FLAGS = eEnEncoderFct;
+    record().ME_EX.ME_NO_TOTAL = 1;
+    record().ME_TR.ME_PIXEL_SIZE = 25.4 / 7200; // 3527.8 nm, and this drive counts whole ones
+    ASSERT_EQ(host.run(cY, eCMD_doMeander), 0u);
+    EXPECT_EQ(record().ME_TR.ME_PIXEL_COUNT + 0, 28'346u);
+    EXPECT_EQ(pixels(), 28'346u);
+}
+
 TEST_F(Meander, GivesEveryCopyOfARasterTheSamePixels)
 {
     home({ cX, cY });

@@ -5,8 +5,12 @@
 #include "turn.h"
 
 #include <atomic>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace {
 
@@ -19,17 +23,43 @@ int status;
 std::atomic<bool> isRunning { false };
 std::atomic<bool> isTaken { false };
 
+// What scripts print goes into memory, and from there through the controller's own output: that waits for no reader who
+// has stopped, and doesn't end with one who has gone.
+int printed()
+{
+    static const int memory = memfd_create("script", 0);
+    return memory;
+}
+off_t passedOn = 0;
+
+void passOnOutput()
+{
+    char text[1024];
+    for (;;) {
+        const ssize_t length = pread(printed(), text, sizeof text, passedOn);
+        if (length <= 0)
+            return;
+        passedOn += length;
+        std::fwrite(text, 1, static_cast<size_t>(length), stdout);
+        std::fflush(stdout);
+    }
+}
+
 // Nobody deletes this thread: a shell can't be ended halfway, and whoever has asked for it may be gone before it is done.
 void CommandThread(void*)
 {
-    status = std::system(command);
+    const std::string redirection = "exec >>/proc/self/fd/" + std::to_string(printed()) + " 2>&1; ";
+    status = std::system((redirection + command).c_str());
     isRunning = false;
 }
 
 void waitForScript()
 {
-    while (isRunning)
+    while (isRunning) {
+        passOnOutput();
         RealTime::RT_sleepMS(cPollTime);
+    }
+    passOnOutput();
 }
 
 } // namespace
@@ -42,7 +72,7 @@ int CUtil::executeScript(const QString& commandLine)
 
     const RealTime::Turn turn(isTaken);
     waitForScript();     // of a caller that was ended
-    std::fflush(stdout); // the script prints there, too
+    std::fflush(stdout); // it may take long
     std::strcpy(command, text.constData());
     isRunning = true;
     if (RealTime::RT_createThread("Cmd", 10, false, true, CommandThread, nullptr, false, false) == 0) {

@@ -12,6 +12,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <cstdio>
+#include <fcntl.h>
 #include <mutex>
 #include <pthread.h>
 #include <string>
@@ -55,7 +56,17 @@ void* OutputThread(void*)
     }
 }
 
-// Comes back when the text is written, so that it stands before what a script prints next.
+// A closed stream would become the first file that is opened, and what is printed would go there.
+void openStandardStreams()
+{
+    int next;
+    do
+        next = open("/dev/null", O_RDWR); // takes the lowest free number
+    while (next >= 0 && next <= STDERR_FILENO);
+    close(next);
+}
+
+// Comes back when the text is written, so that the next one isn't dropped.
 ssize_t handOver(void*, const char* text, size_t length)
 {
     std::unique_lock lock(handover.mutex);
@@ -72,6 +83,7 @@ ssize_t handOver(void*, const char* text, size_t length)
 
 void outliveItsReader()
 {
+    openStandardStreams();
     std::signal(SIGPIPE, [](int) {}); // scripts would inherit an ignored signal
 
     pthread_attr_t attributes;

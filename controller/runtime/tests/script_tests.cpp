@@ -6,6 +6,10 @@
 
 #include <QFile>
 
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
+
 TEST(Script, ReturnsTheStatusOfTheShell)
 {
     rt_sim_drive_clock();
@@ -14,6 +18,18 @@ TEST(Script, ReturnsTheStatusOfTheShell)
     EXPECT_EQ(CUtil::executeScript("kill -HUP $$"), 1) << "a status of 1 is no success";
     EXPECT_EQ(CUtil::executeScript("touch /tmp/ran #" + QString(240, '-')), -1);
     EXPECT_FALSE(QFile::exists("/tmp/ran"));
+}
+
+TEST(Script, PrintsThroughTheOutputOfTheController)
+{
+    char* text = nullptr;
+    size_t length = 0;
+    std::FILE* const output = std::exchange(stdout, open_memstream(&text, &length));
+    const int status = CUtil::executeScript("echo stopping; echo 'no master' >&2");
+    std::fclose(std::exchange(stdout, output));
+    EXPECT_EQ(status, 0);
+    EXPECT_STREQ(text, "stopping\nno master\n");
+    std::free(text);
 }
 
 TEST(Script, RunsAfterThatOfATaskWhichWasDeletedMeanwhile)

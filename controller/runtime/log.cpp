@@ -5,6 +5,7 @@
 #include "log.h"
 
 #include "CPath.h"
+#include "ForeignLink.h"
 #include "bytequeue.h"
 #include "commandline.h"
 #include "errorcodes.h"
@@ -66,10 +67,10 @@ u32 initModule(void*)
     LogFifoId = RealTime::RT_OpenRTF();
     LogFileFifoId = RealTime::RT_OpenRTF();
 
-    const QByteArray path = (CPath::logPath(true) + QString::fromUtf8(NCmdLine::sCmdLine.LogFile)).toLocal8Bit();
-    LogFile = std::fopen(path.constData(), "a");
+    const QString path = CPath::logPath(true) + QString::fromUtf8(NCmdLine::sCmdLine.LogFile);
+    LogFile = isForeignLink(path) ? nullptr : std::fopen(path.toLocal8Bit().constData(), "a");
     if (LogFile == nullptr) {
-        std::fprintf(stderr, "Error opening '%s'\n", path.constData());
+        std::fprintf(stderr, "Error opening '%s'\n", path.toLocal8Bit().constData());
         return eERR_LogFile;
     }
     logDate(cNewLine, "Starting Log at: ");

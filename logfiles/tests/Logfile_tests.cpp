@@ -192,6 +192,18 @@ TEST(Logfile, LeavesAFileAloneThatItCouldNotOpen)
     EXPECT_EQ(QFile::permissions("/tmp/kept.log") & QFile::Permissions(0x7077), cPermissions);
 }
 
+TEST(Logfile, OfRootFollowsNoLinkOfAnotherUser)
+{
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can make a link for somebody else";
+    const QString path = CPath::logPath(true) + "test.log";
+    writeFile("/tmp/passwd", "root");
+    ASSERT_TRUE(QFile::link("/tmp/passwd", path));
+    ASSERT_EQ(::lchown(qPrintable(path), 12, 34), 0);
+    logText(fileLog().get(), "a line");
+    EXPECT_EQ(readFile("/tmp/passwd"), "root");
+}
+
 TEST(Logfile, NullLogWritesNothingButKeepsTheMessageBoard)
 {
     const MessageBoard board;

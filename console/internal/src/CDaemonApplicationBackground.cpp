@@ -8,6 +8,7 @@
 #include "CDaemonApplication.h"
 #include "CPath.h"
 #include "Fill.h"
+#include "ForeignLink.h"
 #include "ICLogfile.h"
 
 #include <QDataStream>
@@ -49,10 +50,9 @@ void redirectStandardStreams(const QString& outputFile)
 {
     const int null = ::open("/dev/null", O_RDWR);
     int output = -1;
-    if (!outputFile.isEmpty()) {
-        const QByteArray path = (CPath::logPath(true) + outputFile).toLocal8Bit();
-        output = ::open(path.constData(), O_RDWR | O_CREAT | O_TRUNC, 0644);
-    }
+    const QString path = outputFile.isEmpty() ? QString() : CPath::logPath(true) + outputFile;
+    if (!path.isEmpty() && !isForeignLink(path))
+        output = ::open(path.toLocal8Bit().constData(), O_RDWR | O_CREAT | O_TRUNC, 0644);
     ::dup2(null, STDIN_FILENO);
     ::dup2(output >= 0 ? output : null, STDOUT_FILENO);
     ::dup2(STDOUT_FILENO, STDERR_FILENO);

@@ -11,6 +11,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -42,6 +43,18 @@ TEST(Log, StopsTheStartWhenItsFileCannotBeOpened)
     testing::internal::CaptureStderr();
     EXPECT_EQ(Log::initModule(nullptr), u32 { eERR_LogFile });
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Error opening '/QUILLON/log/missing/motionctl.log'\n");
+}
+
+TEST(Log, OfRootFollowsNoLinkOfAnotherUser)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make a link for somebody else";
+    rt_sim_drive_clock();
+    std::filesystem::create_directories("/QUILLON/log");
+    std::filesystem::create_symlink("/tmp/passwd", cLogFile);
+    ASSERT_EQ(lchown(cLogFile, 12, 34), 0);
+    EXPECT_EQ(Log::initModule(nullptr), u32 { eERR_LogFile });
+    EXPECT_FALSE(std::filesystem::exists("/tmp/passwd"));
 }
 
 TEST(Log, PrintsTraceLinesOfTheGroupsThatAreSwitchedOn)

@@ -2,6 +2,7 @@
 
 #include "CMessageBoard.h"
 #include "CPath.h"
+#include "ForeignLink.h"
 #include "Iso8859_15.h"
 
 #include <QFile>
@@ -52,9 +53,11 @@ CStreamLogfileImpl* CStreamLogfileImpl::openFile(const QString& fileName, unsign
 {
     const QString path = fileName.contains(QLatin1Char('/')) ? fileName : CPath::logPath(true) + fileName;
     CPath::createDirectory(QFileInfo(path).path());
-    const int descriptor = openToAppend(QFile::encodeName(path), O_TRUNC);
+    const bool isForeign = isForeignLink(path);
+    const int descriptor = isForeign ? -1 : openToAppend(QFile::encodeName(path), O_TRUNC);
     if (descriptor < 0)
-        std::fprintf(stderr, "Cannot write the log file %s: %s\n", qPrintable(path), std::strerror(errno));
+        std::fprintf(stderr, "Cannot write the log file %s: %s\n", qPrintable(path),
+                     isForeign ? "It is a link of another user" : std::strerror(errno));
     auto* log = new CStreamLogfileImpl(descriptor, path, Encoding::Iso8859_15, mode);
     log->writeText(QStringLiteral("Tracelog started."));
     return log;

@@ -4,7 +4,9 @@
 #include "TestTools.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 using testing::ElementsAre;
@@ -154,6 +156,16 @@ TEST(PidFile, DecidesWhoMayStart)
         }
         EXPECT_EQ(QFile::exists(cUnitPidFile), !mayStart) << "only the one who wrote it removes it: " << content;
     }
+}
+
+TEST(PidFile, OfAServerBeforeThatHadTheSameNumberNamesNobody)
+{
+    writeFile(cUnitPidFile, QByteArray::number(::getpid()));
+    constexpr std::timespec cLongAgo[2] = {};
+    ASSERT_EQ(::utimensat(AT_FDCWD, cUnitPidFile, cLongAgo, 0), 0);
+    Unit unit;
+    EXPECT_EQ(unit.application.unixGetRunningInstancePid(), 0);
+    EXPECT_TRUE(unit.application.makeSingleInstance());
 }
 
 TEST(PidFile, OfADeadProcessGoesToOneOfManyWhoStartAtOnce)

@@ -4,6 +4,7 @@
 #include "ICLogfile.h"
 #include "SafeFile.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 
@@ -11,6 +12,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
+#include <ctime>
 #include <fcntl.h>
 #include <limits>
 #include <sys/file.h>
@@ -49,9 +51,21 @@ bool hasNoProgram(int pid)
     return ::readlink(qPrintable(QStringLiteral("/proc/%1/exe").arg(pid)), &byte, 1) < 0 && errno == ENOENT;
 }
 
-// After a crash the number in the lock file may have gone to any other program.
-bool isServer(int pid)
+// By the clock that dates files.
+qint64 millisecondsNow()
 {
+    std::timespec now;
+    ::clock_gettime(CLOCK_REALTIME_COARSE, &now);
+    return now.tv_sec * 1000LL + now.tv_nsec / 1'000'000;
+}
+const qint64 timeOfStart = millisecondsNow();
+
+// After a crash the number in the lock file may have gone to any other program, or to this process: where little else
+// runs, as in a container, every start gets the same one.
+bool isServer(int pid, const QString& pidFile)
+{
+    if (pid == ::getpid() && QFileInfo(pidFile).lastModified().toMSecsSinceEpoch() < timeOfStart)
+        return false;
     if (::kill(pid, 0) == 0 ? hasNoProgram(pid) : errno != EPERM) // EPERM: it lives, but belongs to somebody else
         return false;
     const QString executable = executableOf(QString::number(pid));
@@ -135,7 +149,7 @@ bool CDaemonApplication::makeSingleInstance()
     const bool existed = QFile::exists(mPidFile);
     if (existed) {
         const int pid = recordedPid(mPidFile);
-        if (pid == 0 || isServer(pid))
+        if (pid == 0 || isServer(pid, mPidFile))
             return false;
     }
     mIsSingleInstance = recordPid(mPidFile, ::getpid());
@@ -156,7 +170,7 @@ void CDaemonApplication::unixUpdateLockfile(int startedPid, int daemonPid)
 int CDaemonApplication::unixGetRunningInstancePid() const
 {
     const int pid = recordedPid(mPidFile);
-    return pid != 0 && isServer(pid) ? pid : 0;
+    return pid != 0 && isServer(pid, mPidFile) ? pid : 0;
 }
 
 bool CDaemonApplication::unixSendSignalToRunningInstance(int signal) const

@@ -4,6 +4,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <grp.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -89,6 +91,27 @@ TEST(SafeFile, ReplacesWhatALinkPointsToAndKeepsTheOwner)
     EXPECT_EQ(real.ownerId(), 12u);
     EXPECT_EQ(real.groupId(), 34u);
     EXPECT_EQ(real.permissions() & 0xF0FF, cReadWrite);
+}
+
+TEST(SafeFile, LeavesAFileToItsGroup)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can become somebody else";
+    constexpr gid_t cStaff = 34;
+    writeFile("/tmp/shared/user.xml", "old");
+    ASSERT_EQ(
+        chown("/tmp/shared/user.xml", 0, cStaff) | chmod("/tmp/shared/user.xml", 0664) | chmod("/tmp/shared", 0777), 0);
+    const pid_t member = fork();
+    if (member == 0) {
+        QString error;
+        const bool isMember = setgroups(1, &cStaff) == 0 && setgid(12) == 0 && setuid(12) == 0;
+        _exit(isMember && saveFileSafely("/tmp/shared/user.xml", "new", cReadWrite, error) ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(member, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(readFile("/tmp/shared/user.xml"), "new");
+    EXPECT_EQ(QFileInfo("/tmp/shared/user.xml").groupId(), cStaff);
 }
 
 TEST(SafeFile, FollowsNoLinkOfAStranger)

@@ -115,13 +115,16 @@ private:
     QByteArray mPath;
 };
 
-// Others may own a file that a program of the administrator rewrites, and must go on writing to it.
+// Others may own a file that a program of the administrator rewrites, or share it through their group, and must go on
+// writing to it.
 void keepOwner(QFile& file, const QString& path)
 {
+    constexpr auto cSameOwner = static_cast<uid_t>(-1);
     const QFileInfo old(path);
-    if (old.exists()) {
-        const int result = ::fchown(file.handle(), old.ownerId(), old.groupId());
-        Q_UNUSED(result) // fails for everybody else, who can't give files away
+    if (old.exists() && ::fchown(file.handle(), old.ownerId(), old.groupId()) != 0) {
+        // Only the administrator can give files away, but all can to their own groups.
+        const int result = ::fchown(file.handle(), cSameOwner, old.groupId());
+        Q_UNUSED(result)
     }
 }
 

@@ -110,8 +110,7 @@ void watchPosition(tsDriveData& drive)
     const i64 position = drive.s_act_0;
     const i64 destination = drive.pg_s_dest;
     const bool hasArrived = drive.sg_function == SG_STATE_Hold && drive.sg_s_out == destination
-                            && position >= destination - drive.PositionWindowSize
-                            && position <= destination + drive.PositionWindowSize;
+                            && magnitude(position - destination) <= drive.PositionWindowSize;
     const Settling window = settle(hasArrived, drive.PositionWindowTimer, drive.PositionWindowTime);
     drive.PositionWindowTimer = window.timer;
     setFlag(drive, cDFR_InPosition, window.isSettled);

@@ -192,6 +192,14 @@ TEST_F(Cnc, GoesToTheVeryLimitsThatItsFileNames)
     }
 }
 
+TEST_F(Cnc, ArrivesInTheWidestWindowToo)
+{
+    start();
+    ASSERT_EQ(command(0, CMD_Cal), 0u);
+    EXPECT_EQ(command(0, CMD_SetWindow, NTypes::I32_MAX), 0u);
+    EXPECT_EQ(command(0, CMD_Pos, 20 * cMm), 0u);
+}
+
 TEST_F(Cnc, GivesUpCalibratingWhenTheCoverOpens)
 {
     start();

@@ -262,6 +262,7 @@ void CommandTask::arc()
 void CommandTask::gear()
 {
     Sequence steps(std::nullopt, setGears(1));
+    steps.then(DCMD_isReadyToGo, cX); // only when it is homed
     while (isOn(startInput())) {
         if (steps.goTo(cX, mApp.s_dest).goTo(cX, 0).result() != 0)
             RealTime::RT_waitNextNRTCycle();

@@ -459,7 +459,21 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
     }
 }
 
-TEST_F(Commands, DoWithoutATool)
+TEST_F(Commands, SendAnAxisThatIsNotHomedNowhere)
+{
+    Machine::setParameter("Drive0", "ip_cal_Method", u8 { 99 }, "user.xml");
+    switchOn();
+    const double place = trueWay(0);
+    for (const u32 code : { 1, 3, 5 }) { // there and back, drill, gear
+        give(code);
+        runCycles(cSecond);
+        EXPECT_EQ(trueWay(0), place) << code;
+        setInput(cGo, false);
+        ASSERT_TRUE(reachesState(cWaitStart));
+    }
+}
+
+TEST_F(Commands, DoWithoutTheDrivesThatTheMachineLacks)
 {
     start(8, 2);
     ASSERT_TRUE(reachesState(cWaitStart));

@@ -270,11 +270,13 @@ void CommandTask::gear()
     mError = setGears(0);
 }
 
-// Y follows X, and Z at half the ratio. The result is that of Z.
+// Y follows X, and Z at half the ratio. The result is that of Z, if the machine has it.
 u32 CommandTask::setGears(int mode) const
 {
     const i64 master = nearestIncrements(mApp.gear_m_periode);
-    DCMD_setGearMode(mode, cY, 0, cX, 0, master, nearestIncrements(mApp.gear_s_periode), 0.0);
+    const u32 error = DCMD_setGearMode(mode, cY, 0, cX, 0, master, nearestIncrements(mApp.gear_s_periode), 0.0);
+    if (!TG::isDrive(cZ))
+        return error;
     return DCMD_setGearMode(mode, cZ, 0, cX, 0, master, nearestIncrements(mApp.gear_s_periode / 2), 0.0);
 }
 
@@ -294,6 +296,8 @@ void CommandTask::useDriveObjects()
     Log::trace(cDebugInformation, "\nI: APPLICATION, Position: %x,  result: %x", value, result);
     mError = NVX2::getVX2Object(cFourth, eVX2_Error, value);
     Log::trace(cDebugInformation, "\nI: APPLICATION, Error: %x, result: %x", value, mError);
+    if (!TG::isDrive(cFourth)) // that doesn't block the commands after it
+        mError = 0;
     for (const auto& button : cButtons)
         if (isOn(button.input))
             mError = VX2_doStateMachineCmd(cX, button.command, 0);

@@ -477,6 +477,12 @@ TEST_F(Commands, DoWithoutTheDrivesThatTheMachineLacks)
 {
     start(8, 2);
     ASSERT_TRUE(reachesState(cWaitStart));
+    give(5);
+    ASSERT_TRUE(runUntil([] { return millimetres(0) == 2.54 && millimetres(1) == 0.318; }));
+    EXPECT_TRUE(release());
+    give(6);
+    ASSERT_TRUE(reachesState(cFinished));
+    EXPECT_TRUE(release());
     give(7);
     ASSERT_TRUE(runUntil([] { return millimetres(0) == 1 && millimetres(1) == 0.5; }));
     EXPECT_TRUE(release());

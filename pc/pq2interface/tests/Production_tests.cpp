@@ -117,6 +117,15 @@ TEST_F(Production, TheStageStaysWithinTheProductAndReachesEveryHole)
     }
 }
 
+TEST_F(Production, AProductBelow0IsDrilledWithTheStageAt0)
+{
+    pq2Data().configuration.change([](SConfiguration& values) { values.PROGRAMM.ANGLE = 180; });
+    loadHoles({ { 10, 20, 11 } });
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_THAT(takeShots(), ElementsAre(std::tuple(-104857, -209715, 1)));
+    EXPECT_THAT(peer.takeCommands(), testing::Each(StagePeer::Command { 0, eCMD_doVector, 1, 0, 0 }));
+}
+
 TEST_F(Production, AListWaitsUntilTheStageIsNear)
 {
     startWithObstacleAt(499000);

@@ -8,7 +8,8 @@
 //       |  +-----+-----+
 //       '------------------> x
 //
-// The stage is never sent past the bounds of the product, where its own limits may be.
+// The stage is never sent past the bounds of the product, where its own limits may be. Only for a product below 0 it
+// stops at 0, where it always can be.
 //
 // The host can move or switch off the stage at any time. In a tool change and in a pause it may: afterwards the stage
 // is sent back. While there are lists Y must keep its course and X must stay where the mirrors reach every hole of the
@@ -281,8 +282,8 @@ void CProcess::beginStripe(const Holes& holes, bool backward)
     mDirection = backward ? -1 : 1;
     mExecutedListEnd = backward ? bounds.yMax : bounds.yMin;
     mWindow = mTargetY = mExecutedListEnd + mDirection * cHalfStripe;
-    mCommandedY = std::clamp(mTargetY, bounds.yMin, bounds.yMax);
-    mTargetX = std::min(bounds.xMin + cHalfStripe + mHead.stripeIndex * cStripeWidth, bounds.xMax);
+    mCommandedY = std::clamp(mTargetY, bounds.yMin, std::max(bounds.yMax, 0.0));
+    mTargetX = std::min(bounds.xMin + cHalfStripe + mHead.stripeIndex * cStripeWidth, std::max(bounds.xMax, 0.0));
     const auto [left, right] =
         std::minmax_element(holes.begin(), holes.end(), [](const SHole& a, const SHole& b) { return a.x < b.x; });
     mLeastX = right->x - mLists.reach() + cTolerance;

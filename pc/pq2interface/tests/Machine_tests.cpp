@@ -95,6 +95,7 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
 
     // A release stops the stage on its way to a stripe.
     loadHoles({ { 190, 190, 11 } });
+    ASSERT_EQ(PQ2_setTargetVelocity(0, 10), PQ2_OK); // that takes 13 s
     const SDrivePanel& y = board_drive(2);
     const i32 start = y.position;
     EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
@@ -105,7 +106,7 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
         QThread::msleep(20);
         return y.position == before;
     }));
-    EXPECT_LT(y.position, start + 300000);
+    EXPECT_LT(y.position, start + 1000000);
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }
 

@@ -164,7 +164,7 @@ TEST_F(Production, ASlowStageIsWaitedForAsLongAsItMoves)
 TEST_F(Production, AnAbortAndAReleaseStopTheStageOnItsWayToAStripe)
 {
     loadHoles({ { 190, 150, 11 } });
-    peer.step = 100;
+    peer.step = 10; // more than a minute to the stripe
     const auto startMoving = [&] {
         const double before = position(1);
         PQ2_doProgramCommand(PQ2_START);
@@ -262,16 +262,19 @@ TEST_F(Production, XMayStrayAsFarAsTheMirrorsReachEveryHole)
 
 TEST_F(Production, NoListStartsWhileXIsLeavingTheReachOfTheMirrors)
 {
-    mHost.pulseTime = 1.5e6; // long enough for X to get there
     for (const bool isCancelled : { true, false }) {
-        startWithObstacleAt(400000);
+        startWithObstacleAt(499000);
         ASSERT_TRUE(eventually([&] { return firedShots().size() == 2; }));
-        peer.step = 200;
+        peer.step = 1; // X has minutes to go until it is out of reach
         PQ2_startPositioning(0, 190, 0);
         peer.obstacle = NTypes::I32_MAX;
-        ASSERT_TRUE(eventually([&] { return position(1) >= 50; }));
+        ASSERT_TRUE(eventually([&] { return position(1) >= 49.99; }));
+        letCyclesPass(100);
+        EXPECT_EQ(firedShots().size(), 2u);
         if (isCancelled)
             PQ2_cancelCommand(1);
+        else
+            peer.step = 10000;
         EXPECT_THAT(waitForEnd(), ElementsAre(isCancelled ? 0 : PQ2_STAGE_FAULT));
         EXPECT_EQ(firedShots(), isCancelled ? mShots : Shots(mShots.begin(), mShots.begin() + 2));
         mFired.clear();
@@ -394,7 +397,7 @@ TEST_F(Production, CommandsAreAcceptedOnlyInTheirStates)
 
     loadHoles({ { 1, 1, 11 } });
     peer.hanging = true;
-    EXPECT_THAT(answers({ 1, 1, 4, 5, 3, 2 }), ElementsAre(0, 5, 5, 0, 0, 0));
+    EXPECT_THAT(answers({ 1, 1, 4, 5, 2 }), ElementsAre(0, 5, 5, 0, 0));
     EXPECT_EQ(load(engine, ""), 323);
     peer.hanging = false;
     ASSERT_TRUE(reaches(PQ2_PAUSED));

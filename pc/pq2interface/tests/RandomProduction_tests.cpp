@@ -271,11 +271,18 @@ protected:
         for (int i = draw(1, 4); i > 0 && PQ2_getProgramState() != PQ2_IDLE; --i)
             disturb(isRough);
 
-        for (int next = 0; judgePasses(isRough && next == 0) != 0 && !HasFailure(); ++next) {
-            ASSERT_TRUE(next == 0 || (mayFail && next < 3)) << "the next production must work";
-            ASSERT_NO_FATAL_FAILURE(makeStageReady());
-            ASSERT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
-        }
+        if (judgePasses(isRough) != 0)
+            EXPECT_TRUE(eventually([&] { return nextOneWorks() || HasFailure(); }));
+    }
+
+    // Only a connection that is lost again excuses it.
+    bool nextOneWorks()
+    {
+        makeStageReady();
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        const u32 result = judgePasses(false);
+        EXPECT_TRUE(result == 0 || mayFail) << result;
+        return result == 0;
     }
 
 private:

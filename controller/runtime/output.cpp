@@ -3,7 +3,7 @@
 //   printf -> buffer of stdout -> handOver(), up to a second -> thread -> pipe, terminal or file
 //
 // Only the thread waits for the reader, and it holds no lock meanwhile. O_NONBLOCK would hold for all who share a
-// terminal.
+// terminal. After that second, texts wait for the thread: it may only have been late itself, on a busy machine.
 #include "output.h"
 
 #include <algorithm>
@@ -23,12 +23,16 @@ namespace Output {
 namespace {
 
 constexpr std::chrono::seconds cPatience { 1 };
+constexpr size_t cRoom = 64 * 1024;      // for what waits
 constexpr size_t cStackSize = 64 * 1024; // all of it is locked in memory
 
 struct Handover {
     std::mutex mutex;
     std::condition_variable changed;
-    std::string text; // the thread's until it is empty
+    std::string waiting;
+    std::string inWork; // the thread's until it is empty
+
+    bool isWritten() const { return waiting.empty() && inWork.empty(); }
 };
 Handover& handover = *new Handover; // the thread waits there until the process has ended
 
@@ -47,11 +51,12 @@ void* OutputThread(void*)
     pthread_setname_np(pthread_self(), "OUT");
     std::unique_lock lock(handover.mutex);
     for (;;) {
-        handover.changed.wait(lock, [] { return !handover.text.empty(); });
+        handover.changed.wait(lock, [] { return !handover.waiting.empty(); });
+        handover.inWork.swap(handover.waiting);
         lock.unlock();
-        writeAll(handover.text);
+        writeAll(handover.inWork);
         lock.lock();
-        handover.text.clear();
+        handover.inWork.clear();
         handover.changed.notify_all();
     }
 }
@@ -70,12 +75,12 @@ void openStandardStreams()
 ssize_t handOver(void*, const char* text, size_t length)
 {
     std::unique_lock lock(handover.mutex);
-    const auto isWritten = [] { return handover.text.empty(); };
-    if (isWritten()) {
-        handover.text.assign(text, length);
-        handover.changed.notify_all();
-        handover.changed.wait_for(lock, cPatience, isWritten);
-    }
+    const bool isInTime = handover.isWritten();
+    if (handover.waiting.size() + length <= cRoom)
+        handover.waiting.append(text, length);
+    handover.changed.notify_all();
+    if (isInTime)
+        handover.changed.wait_for(lock, cPatience, [] { return handover.isWritten(); });
     return static_cast<ssize_t>(length);
 }
 

@@ -127,8 +127,8 @@ TEST_F(KeyReader, RestsWhenItsTerminalIsGone)
     press("x");
     ASSERT_TRUE(eventually([&] { return pressed() == "x"; }));
     ::close(keyboard);
-    const int reads = readsOf(log.text());
     const auto begin = std::chrono::steady_clock::now();
+    const int reads = readsOf(log.text());
     ASSERT_TRUE(eventually([&] { return readsOf(log.text()) >= reads + 3; }));
     EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
 }

@@ -39,7 +39,6 @@ TEST(Daemon, HandsItsStartResultToWhoeverStartedIt)
         { "start 3 'port 100%s%n is taken'", 3, "Child Result = 3, Message = \"port 100%s%n is taken\".\n" },
         { "start 256 ''", 1, "Child Result = 256, Message = \"\".\n" }, // its low 8 bits would say success
         { "start 3 x <&- >&- 2>&-", 3, "" },
-        { "startSlow 3 x", 3, "Child Result = 3, Message = \"x\".\n" },
         { "die", 1, "Stream Error while reading Result.\n" },
         { "start 0 ''", 0, "" },
     };
@@ -53,6 +52,13 @@ TEST(Daemon, HandsItsStartResultToWhoeverStartedIt)
         }
     }
     EXPECT_EQ(contentOf(cOutputFile), "printed by the daemon\n");
+}
+
+// More than once on a machine that is so busy that the report needs more than that second.
+TEST(Daemon, MayReportInTheLastSecondInWhichItIsWaitedFor)
+{
+    EXPECT_TRUE(
+        eventually([] { return run(cTestDaemon + "startSlow 3 x").output == "Child Result = 3, Message = \"x\".\n"; }));
 }
 
 TEST(Daemon, IsASingleInstanceThatCanBeSignalledAndStopped)

@@ -107,17 +107,23 @@ TEST_F(UdpServer, AnswersARepeatedCommandOnlyWithAnAcknowledgement)
 
 TEST_F(UdpServer, RefusesNewCommandsWhileItsOrderListIsFullAndRecoversByTheExecuteTimeout)
 {
-    config.execTimeoutMs = 1000;
+    const auto fillOrderList = [this] {
+        client.send("09 00 00 00 01000000 03 00 0200");
+        client.send("09 00 00 00 02000000 03 00 0200");
+    };
     start();
-    client.send("09 00 00 00 01000000 03 00 0200");
-    client.send("09 00 00 00 02000000 03 00 0200");
+    fillOrderList();
     EXPECT_EQ(client.ask("09 00 00 00 03000000 03 00 0000"), "07 00 00 00 03 00 00 00");
 
     ICUdpHandler::SStatData statistics;
     server->statData(statistics);
     EXPECT_EQ(statistics.total, 3);
     EXPECT_EQ(statistics.nacks, 1);
+    server.reset();
 
+    config.execTimeoutMs = 20;
+    start();
+    fillOrderList();
     std::string answer;
     eventually([&] {
         answer = client.ask("09 00 00 00 03000000 03 00 0000");

@@ -141,25 +141,28 @@ TEST(Logfile, BeginsItsFileAnewAndMakesItsDirectory)
 
 TEST(Logfile, BecomesTheOldOneWhenItIsFullAndNoLineOfAnyWriterIsLost)
 {
-    constexpr int cLines = 9000, cLength = 1000; // 36 MB from all writers: more than one file, less than two
+    constexpr int cLength = 1000;
+    constexpr int cRounds[] = { 5500, 3500 }; // lines of each writer: the first round alone fills the file
     QFile::link("/tmp/elsewhere.log", CPath::logPath(true) + "test.log");
     std::unique_ptr<ICLogfile> logs[4];
     for (auto& log : logs)
         log = fileLog();
-    std::vector<std::thread> writers;
-    for (size_t i = 0; i < std::size(logs); ++i)
-        writers.emplace_back([&, i] {
-            for (int line = 0; line < cLines; ++line)
-                logText(logs[i].get(), QString(cLength, QLatin1Char(static_cast<char>('a' + i))));
-        });
-    for (std::thread& writer : writers)
-        writer.join();
+    for (const int lines : cRounds) {
+        std::vector<std::thread> writers;
+        for (size_t i = 0; i < std::size(logs); ++i)
+            writers.emplace_back([&, i] {
+                for (int line = 0; line < lines; ++line)
+                    logText(logs[i].get(), QString(cLength, QLatin1Char(static_cast<char>('a' + i))));
+            });
+        for (std::thread& writer : writers)
+            writer.join();
+    }
 
     const QByteArray before = readFile("/tmp/elsewhere.log.old"), after = readFile("/tmp/elsewhere.log");
     EXPECT_NEAR(before.size(), 20e6, 1e6);
     for (const char letter : { 'a', 'b', 'c', 'd' }) {
         const QByteArray line = QByteArray(cLength, letter) + '\n';
-        EXPECT_EQ(before.count(line) + after.count(line), cLines);
+        EXPECT_EQ(before.count(line) + after.count(line), cRounds[0] + cRounds[1]);
         EXPECT_GT(after.count(line), 0) << letter << " goes on in the old file";
     }
 }

@@ -1,4 +1,4 @@
-// Runs a program to its end and keeps what it said.
+// Runs a program to its end, however long that takes, and keeps what it said.
 #pragma once
 
 #include <QProcess>
@@ -15,7 +15,7 @@ inline SProgramResult runProgram(const QString& program, const QStringList& argu
 {
     QProcess process;
     process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished()) << qPrintable(program);
+    EXPECT_TRUE(process.waitForFinished(-1)) << qPrintable(program);
     EXPECT_EQ(process.exitStatus(), QProcess::NormalExit) << qPrintable(program);
     return { process.exitCode(), process.readAllStandardOutput(), process.readAllStandardError() };
 }

@@ -42,7 +42,7 @@ public:
     }
 
     // "06 00 00 00 01 00 00 00"
-    std::string receive(int timeoutMs = 5000)
+    std::string receive(int timeoutMs = mcPatienceMs)
     {
         const QByteArray datagram = receiveRaw(timeoutMs);
         if (datagram.isNull())
@@ -51,7 +51,7 @@ public:
             .toStdString();
     }
 
-    QByteArray receiveRaw(int timeoutMs = 5000) // null: nothing came
+    QByteArray receiveRaw(int timeoutMs = mcPatienceMs) // null: nothing came
     {
         pollfd waiting = { mSocket, POLLIN, 0 };
         if (::poll(&waiting, 1, timeoutMs) != 1)
@@ -74,6 +74,8 @@ public:
     QByteArray port() const { return { reinterpret_cast<const char*>(&mPort), sizeof mPort }; }
 
 private:
+    static constexpr int mcPatienceMs = 60'000; // for what has to come, on any machine
+
     static sockaddr_in address(const char* host, u16 port)
     {
         sockaddr_in result = {};

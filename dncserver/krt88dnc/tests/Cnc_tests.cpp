@@ -86,6 +86,8 @@ TEST(CncOnTheNetwork, CalibratesAndPositionsAndWaitsForTheCover)
 
     constexpr i32 cTarget = 120 * mm;
     for (const int drive : { cMaster, cSingle }) {
+        cnc.give(drive, CMD_SetVel, 20); // mm/s: so slow that the cover opens on the way, also on a busy machine
+        ASSERT_EQ(cnc.result(drive), 0) << drive;
         const i32 start = cnc.get(drive, eActualPosition); // calibrating has left it somewhere behind the zero pulse
         cnc.give(drive, CMD_Pos, cTarget);
         ASSERT_TRUE(eventually([&] { return cnc.get(drive, eActualPosition) > start + mm; })) << drive;

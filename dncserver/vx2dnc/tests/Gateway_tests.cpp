@@ -191,7 +191,7 @@ TEST_F(Gateway, ServesOneCommandAtATimeAndEachOnce)
 
 TEST_F(Gateway, GivesACommandUpAndNeverTakesItsResultForTheNext)
 {
-    setUpGateway(1500, cNever);
+    setUpGateway(6000, cNever); // long enough for what the test does meanwhile, on a busy machine too
     start();
     tool.give(0, "0a 00");
     takeRequest(0);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <ctime>
 #include <string>
 #include <thread>
 #include <vector>
@@ -83,8 +84,9 @@ TEST(Task, TellsTheProcessorTimeThatItHasUsed)
     rt_task_start(
         &task,
         [](void*) {
-            const u64 start = rt_timer_read();
-            while (rt_timer_read() - start < 20 * cMs) { }
+            timespec used {};
+            while (used.tv_nsec < long { 2 * cMs })
+                clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
             isDone = true;
             rt_task_sleep(3600'000 * cMs);
         },

@@ -1,7 +1,7 @@
 // What a program on the PC has around its clients: an event loop, a log, and slots for the results.
 #pragma once
 
-#include "CPath.h"
+#include "DncClientSettings.h"
 #include "Ports.h"
 #include "Receiver.h"
 #include "TestLog.h"
@@ -10,7 +10,6 @@
 #include <random>
 
 inline const QHostAddress cLocalhost(QHostAddress::LocalHost);
-constexpr int cPatienceMs = 30000; // where time isn't what is tested
 
 inline QByteArray randomBytes(int size, unsigned seed)
 {
@@ -26,10 +25,7 @@ public:
     // A client that waits so long for an acknowledgement, and repeats so often.
     std::unique_ptr<ICDncClient> dncClient(int acknTimeoutMs = cPatienceMs, int repeats = 2)
     {
-        writeFile(CPath::configPath(false) + "dncClient.xml",
-                  "<C_SETTINGS_FORMAT Version='1.0'><Repeats><MaxCmdRepeat>" + QByteArray::number(repeats)
-                      + "</MaxCmdRepeat></Repeats><Timing><AcknTimeoutMs>" + QByteArray::number(acknTimeoutMs)
-                      + "</AcknTimeoutMs></Timing></C_SETTINGS_FORMAT>");
+        setUpDncClient(acknTimeoutMs, repeats);
         return std::unique_ptr<ICDncClient>(ICDncClient::createClient(log.get()));
     }
 

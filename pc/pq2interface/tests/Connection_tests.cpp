@@ -24,6 +24,7 @@ protected:
 
     void expectReturnWithoutOldCommands()
     {
+        bePatient(true);
         peer.hanging = false;
         peer.parametrised = true;
         ASSERT_TRUE(eventually([] { return PQ2_isInPosition(0xF) == PQ2_OK; }));
@@ -45,6 +46,7 @@ TEST_F(Connecting, TakesOverWhatTheControllerHoldsAndStartsNothing)
     });
     ASSERT_TRUE(eventually([&] { return !peer.takeCommands().empty(); }));
     initialize({ "-nogui", "-ip", "127.0.0.1" });
+    bePatient(true);
     EXPECT_EQ(PQ2_setOutputs(0, 1, 0, 0), PQ2_NO_CONNECTION);
     EXPECT_EQ(PQ2_getInputs(0, 8), 0u);
     PQ2_configure_SPT_PDO(0xF0, 0);
@@ -85,9 +87,11 @@ TEST_F(Restart, ACodeIsClearedWhenItIsAcknowledged)
 
 TEST_F(Restart, ACommandOutlastsALossOfTheNetwork)
 {
+    bePatient(false);
     server.reset();
     EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
     startServer();
+    bePatient(true);
     EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
     EXPECT_EQ(PQ2_getOutputs(0, 1), 1u);
 }
@@ -104,6 +108,7 @@ TEST_F(Restart, AfterARegularEnd)
 
 TEST_F(Restart, AfterAKillThatTheServerDoesntNotice)
 {
+    bePatient(false);
     peer.dead = true;
     EXPECT_EQ(PQ2_enableVoltage(4, 1), PQ2_NO_CONNECTION);
     for (const QDeadlineTimer several(800); !several.hasExpired(); QThread::msleep(10)) // of its attempts

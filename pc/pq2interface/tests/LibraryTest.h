@@ -4,6 +4,7 @@
 #include "CPQ2_CyclicThread.h"
 #include "CPQ2_Data.h"
 #include "CProduct.h"
+#include "DncClientSettings.h"
 #include "Eventually.h"
 #include "StagePeer.h"
 #include "Vx3Dnc.h"
@@ -19,6 +20,7 @@ protected:
     {
         qputenv("PUBLIC", mPublic.path().toUtf8());
         requireChecksums(false);
+        setUpDncClient();
     }
     ~Installation() override
     {
@@ -43,8 +45,15 @@ protected:
     static void connect()
     {
         PQ2_setCycleTime(2);
+        bePatient(true);
         pq2Data().cyclicThread.get()->turnTo(QHostAddress::LocalHost);
         ASSERT_TRUE(eventually([] { return pq2Data().online && pq2Data().images.get().with(NLxc40::eFLG_Init); }));
+    }
+
+    // On a busy machine an answer takes its time, and that is no lost connection. Where one is lost, the usual time counts.
+    static void bePatient(bool isPatient)
+    {
+        pq2Data().cyclicThread.get()->setTimeOut(std::chrono::milliseconds(isPatient ? cPatienceMs : 200));
     }
 
     // Takes the place of the window's message log.

@@ -93,7 +93,7 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
     EXPECT_EQ(sorted(takeShots()), all);
 
-    // A release stops the stage on its way to a stripe.
+    // A release stops the stage on its way to a stripe. It is slow, so that a busy machine releases in time.
     loadHoles({ { 190, 190, 11 } });
     ASSERT_EQ(PQ2_setTargetVelocity(0, 10), PQ2_OK); // that takes 13 s
     const SDrivePanel& y = board_drive(2);
@@ -169,11 +169,13 @@ TEST_F(WholeMachine, ComesBackAfterEveryKindOfRestartAndNoOldCommandRuns)
         ASSERT_EQ(PQ2_startCommandWithParams(1, eCMD_goVelocity, 0, 1000, 0, 0), PQ2_OK); // never ends
         const double start = pq2Data().actualPosition(0);
         ASSERT_TRUE(eventually([&] { return pq2Data().actualPosition(0) > start + 0.01; }));
+        bePatient(false);
         stop();
         EXPECT_EQ(PQ2_enableVoltage(8, 1), PQ2_NO_CONNECTION);
         EXPECT_EQ(PQ2_isFaulty(1), PQ2_NO_CONNECTION);
 
         machine.startController(cOptions);
+        bePatient(true);
         ASSERT_TRUE(eventually([] { return pq2Data().online.load(); }));
         EXPECT_EQ(PQ2_waitCommandReady(0xF), 0xF); // the old motion would have failed
         for (const u16 drive : drivesIn(0xF))

@@ -356,6 +356,7 @@ TEST_F(Production, NothingStartsBeforeTheLastOneIsIdle)
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_REWIND, 0));
 
     startAndPause();
+    bePatient(false);
     server.reset();
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
 }
@@ -442,12 +443,14 @@ TEST_F(Production, AStageThatTheHostHasStoppedIsNotWaitedFor)
 TEST_F(Production, ALostConnectionEndsItAndTheNextStartIsANewOne)
 {
     startEndlessProduction();
+    bePatient(false);
     server.reset();
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
 
     free_rtc5_dll(); // ends the list
     mHost.pulseTime = 10;
     startServer();
+    bePatient(true);
     ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; })); // nobody could cancel Y
     EXPECT_THAT(produce(), ElementsAre(0));
     EXPECT_EQ(takeShots().size(), 2u);

@@ -1,5 +1,6 @@
 // From a host on the network to the simulated axes, through the real programs and on the real clock. A machine takes
 // seconds to start, so one test goes a long way. The details are tested in controller/stage.
+#include "DncClientSettings.h"
 #include "NMeander.h"
 #include "RunningMachine.h"
 #include "TestApplication.h"
@@ -32,6 +33,7 @@ struct MainRoad : testing::Test {
         setStageParameter("", "VERSION", u8 { 2 });
         setStageParameter("GENERAL", "NO_OF_DRIVES", u16 { cDrives });
         machine.emplace(options + QStringList("-lxc40"));
+        setUpDncClient();
         udpHost.emplace();
         ASSERT_TRUE(host().waitFor(cDrives - 1, eFLG_Init));
     }

@@ -1,4 +1,5 @@
 // A tool on the network watches a move with the oscilloscope, through the real programs and on the real clock.
+#include "DncClientSettings.h"
 #include "RunningMachine.h"
 #include "TestApplication.h"
 #include "UdpHost.h"
@@ -50,6 +51,7 @@ TEST(Oscilloscope, ShowsAToolOnTheNetworkTheSCurveOfAPositioning)
 {
     TestApplication application;
     const RunningMachine machine({ "-lxc40" });
+    setUpDncClient();
     UdpHost host;
     ASSERT_TRUE(host.waitFor(0, eFLG_Init));
     ASSERT_EQ(host.run(0, eCMD_doHoming), 0u);

@@ -25,7 +25,6 @@ constexpr u16 cServerPort = NServerPorts::cObjectServer;
 constexpr u32 cAnySerial = 0;
 constexpr bool cNoChecksum = false;
 
-constexpr auto cTimeOut = 200ms;      // of each call of the client
 constexpr auto cOfflinePause = 100ms; // between the passes before the cyclic ones
 constexpr auto cConnectPause = 1s;
 constexpr auto cOnlinePause = 2s;       // of PQ2_connect
@@ -269,8 +268,8 @@ bool CPQ2_CyclicThread::transfer(tsPDO_ACT& status)
     int size = 0;
     const NZor7Comm::EZor7Error sent = mpClient->setAndGetArrayValuesByIndexRaw(
         { cAnySerial, 0 }, mAddress, cServerPort, eOBJ_PDO_SPT, 0, reinterpret_cast<const char*>(&mImages.command),
-        sizeof mImages.command, eOBJ_PDO_ACT, 0, sizeof status, &status, sizeof status, cNoChecksum, cTimeOut.count(),
-        written, read, size);
+        sizeof mImages.command, eOBJ_PDO_ACT, 0, sizeof status, &status, sizeof status, cNoChecksum,
+        mTimeOut.load().count(), written, read, size);
     return sent == E_NONE && written == E_NONE && read == E_NONE && size == sizeof status;
 }
 
@@ -300,7 +299,7 @@ bool CPQ2_CyclicThread::answersHeartBeat()
     if (!write(0, eOBJ_PDO_SPT, 0, 1, &control))
         return false;
 
-    const Clock::time_point deadline = Clock::now() + cTimeOut;
+    const Clock::time_point deadline = Clock::now() + mTimeOut.load();
     for (u8 state = 0; read(0, eOBJ_PDO_ACT, 0, 1, &state); std::this_thread::sleep_for(1ms)) {
         if ((state ^ before) & ePSTATE_HeartBeat) {
             mLastEcho = Clock::now();
@@ -420,7 +419,7 @@ bool CPQ2_CyclicThread::read(u8 subId, u32 index, u16 subIndex, u16 length, void
     int size = 0;
     return mpClient
            && mpClient->getArrayValueByIndexRaw({ cAnySerial, subId }, mAddress, cServerPort, index, subIndex, length,
-                                                buffer, length, cNoChecksum, cTimeOut.count(), size)
+                                                buffer, length, cNoChecksum, mTimeOut.load().count(), size)
                   == NZor7Comm::E_NONE;
 }
 
@@ -428,7 +427,8 @@ bool CPQ2_CyclicThread::write(u8 subId, u32 index, u16 subIndex, u16 length, con
 {
     return mpClient
            && mpClient->setArrayValueByIndexRaw({ cAnySerial, subId }, mAddress, cServerPort, index, subIndex,
-                                                static_cast<const char*>(buffer), length, cNoChecksum, cTimeOut.count())
+                                                static_cast<const char*>(buffer), length, cNoChecksum,
+                                                mTimeOut.load().count())
                   == NZor7Comm::E_NONE;
 }
 

@@ -43,6 +43,7 @@ public:
     void turnTo(const QHostAddress& address); // the same without waiting
     int disconnectFromController();
     void setCycleTime(u16 ms) { mCycleTime = ms; }
+    void setTimeOut(std::chrono::milliseconds time) { mTimeOut = time; } // for tests on a busy machine
 
     // For the release: from now on nobody shall wait for the controller, although exchanges still work.
     void endWaits();
@@ -98,7 +99,8 @@ private:
     void wake();
 
     const std::shared_ptr<ICLogfile> mpLogfile;
-    std::atomic<u16> mCycleTime { 100 }; // ms
+    std::atomic<u16> mCycleTime { 100 };                                                // ms
+    std::atomic<std::chrono::milliseconds> mTimeOut { std::chrono::milliseconds(200) }; // of each call of the client
     std::mutex mStartStopMutex;
 
     CFairMutex mMutex; // for all of this block

@@ -29,6 +29,7 @@ protected:
     {
         open(elements + "<IP_Address>127.0.0.1</IP_Address><NoOfDrives>2</NoOfDrives><V_FLY>100</V_FLY>");
         PQ2_setCycleTime(10);
+        bePatient(true);
         CPendant::attach()->connectToController();
         outcome(); // on a busy machine the connection comes later
         ASSERT_TRUE(soon([&] { return isOnline() && pq2Data().images.get().with(NLxc40::eFLG_Init) == 0b11; }));
@@ -162,10 +163,12 @@ TEST_F(Commissioning, ALaserSystemShowsItsBusAndOutlastsItsController)
         return isLit("ECat", cOp) && isLit("ECat", cLinkUp) && !isLit("ECat", cInit) && !isLit("ECat", cFault);
     }));
 
+    bePatient(false);
     machine->killController();
     EXPECT_TRUE(soon([&] { return !isOnline() && display("ECat", cInput) == "???"; }));
     EXPECT_THAT(command("Power on").toStdString(), HasSubstr("Connection"));
 
     machine->startController(options);
+    bePatient(true);
     EXPECT_TRUE(soon([&] { return isOnline() && display("ECat", cInput) != "???"; }));
 }

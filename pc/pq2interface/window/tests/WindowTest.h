@@ -34,7 +34,7 @@ protected:
         for (QWidget* const widget : QApplication::topLevelWidgets())
             window = widget->objectName() == "MainWindow" ? static_cast<CMainWindow*>(widget) : window;
         window->resize(2400, 1000);
-        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window, 60'000));
     }
 
     // --- Eyes ---

@@ -200,7 +200,7 @@ TEST_F(Window, ATypedFileNameLeavesNoListOfCompletionsBehind)
     writeFile(path("data/board.gbx"), cThreeHoles);
     click(button("load programm"));
     QWidget* const dialog = QApplication::activeModalWidget();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog, 60'000));
     ASSERT_TRUE(soon([&] { // the directory is read in the background
         const auto* const files = dialog->findChild<QAbstractItemView*>("listView");
         return files->model()->rowCount(files->rootIndex()) > 0;

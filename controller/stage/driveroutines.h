@@ -92,8 +92,10 @@ using Goals = std::initializer_list<Goal>;
 // 0 when all are in position there, an error when one never will be, and none while they are on their way.
 std::optional<u32> outcomeOfMove(Goals goals);
 
-// As DCMD_goPosition, but a cancel of the command that leads the drive stops it: eERR_CommandCanceled.
-u32 moveTo(u16 drive, i64 target);
+// As DCMD_goPosition, but a cancel of the command that leads the drive stops it: eERR_CommandCanceled. One that heeds a
+// machine stop doesn't begin in it, and on its way gives way to the drive's reaction: eERR_MachineStop.
+enum EMachineStop { eMachineStop_Ignored, eMachineStop_Heeded };
+u32 moveTo(u16 drive, i64 target, EMachineStop machineStop = eMachineStop_Ignored);
 
 // For the job of a task; they wait for the end. When the job is withdrawn they give up, and leave the stopping to it.
 // Only the vector keeps to the velocity limits of its drives. The positioning also ends when one of `held`, which stand at

@@ -240,7 +240,7 @@ void traceSettings(const tsInitPar& par)
     traceValue("PIXEL_RESOLUTION :", par.PIXEL_RESOLUTION);
 }
 
-u32 approachArea(u16 drive, i64 nextPixel)
+u32 approachArea(u16 drive, i64 nextPixel, EMachineStop machineStop)
 {
     const tsInitPar& par = InitPar[drive];
     const i64 target = limited(par.EncStartMode == 0 ? par.EncAreaStart - i128 { par.EncDivider } * (cIncrement / 2)
@@ -251,7 +251,7 @@ u32 approachArea(u16 drive, i64 nextPixel)
     else
         Log::trace(cDebugInformation, "\nI L40. SetENC. Distance to min  : %lld ", nextPixel);
     localsOf(drive).TargetPosition = target;
-    return Steps().then(moveTo, drive, target).pause(cSettleTime).result();
+    return Steps().then(moveTo, drive, target, machineStop).pause(cSettleTime).result();
 }
 
 u32 writeLimitsOfWayBack(u16 drive, i64 shift)
@@ -347,7 +347,7 @@ bool areaFits(const Command& command)
 
 u32 setUpArea(const Command& command)
 {
-    return setEncoderEmulation_Mode0(command.drive, command.P1, command.P2, command.P3);
+    return setEncoderEmulation_Mode0(command.drive, command.P1, command.P2, command.P3, eMachineStop_Heeded);
 }
 
 bool wayBackFits(const Command& command)
@@ -539,7 +539,7 @@ bool canCountPixels(u16 drive, i32 pixelSize)
                        { eVX2_PulseDelay_N, par.EncPulseDelay_N } });
 }
 
-u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd)
+u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd, EMachineStop machineStop)
 {
     traceMode(0);
     if (const u32 error = DV::DCMD_isReadyToGo(drive))
@@ -566,7 +566,7 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     traceSettings(par);
 
     Steps steps;
-    steps.then(approachArea, drive, nextPixel).then(writeLimitsOfWayBack, drive, 0);
+    steps.then(approachArea, drive, nextPixel, machineStop).then(writeLimitsOfWayBack, drive, 0);
     traceValue("PixelMin        :", par.PixelMin);
     traceValue("PixelMax        :", par.PixelMax);
     steps.then(writeGrid, drive);

@@ -3,6 +3,7 @@
 // For the drive's task. The result is 0, or the first error of the drive.
 #pragma once
 
+#include "driveroutines.h"
 #include "initpar.h"
 
 namespace NLxc40 {
@@ -13,7 +14,7 @@ namespace NLxc40 {
 bool canCountPixels(u16 drive, i32 pixelSize);
 
 // Lays a grid of such pixels over an area and moves the drive in front of it.
-u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd);
+u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaEnd, EMachineStop machineStop);
 
 // Around a move to the drive's `TargetPosition`; they do nothing while the emulation is off.
 void clearEncoderRemainder(u16 drive, const char* message);

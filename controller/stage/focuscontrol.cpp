@@ -75,7 +75,7 @@ u32 goToStart(u16 drive, i32 start)
         return 0;
     Log::trace(cDebugInformation, "\ndoCMD_adjustFocus(%d). move to start: %d", drive, start);
     const std::optional<i64> target = toPosition(drive, start);
-    const u32 result = target ? moveTo(drive, *target) : u32 { eERR_PositionOutOfLimits };
+    const u32 result = target ? moveTo(drive, *target, eMachineStop_Heeded) : u32 { eERR_PositionOutOfLimits };
     RT_waitNextNRTCycle();
     return result;
 }

@@ -223,7 +223,7 @@ private:
                    actual.ME_S_EX_START_OFFSET, actual.ME_T_EX_START_OFFSET);
         const EncoderArea area(mPlan);
         return setEncoderEmulation_Mode0(mY, static_cast<i32>(area.pixel), static_cast<i32>(area.start),
-                                         static_cast<i32>(area.end));
+                                         static_cast<i32>(area.end), eMachineStop_Ignored);
     }
 
     // --- The lines ---

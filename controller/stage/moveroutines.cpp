@@ -109,13 +109,19 @@ std::optional<u32> outcomeOfMove(Goals goals)
     return areThere ? std::optional<u32>(0) : std::nullopt;
 }
 
-u32 moveTo(u16 drive, i64 target)
+u32 moveTo(u16 drive, i64 target, EMachineStop machineStop)
 {
+    const auto isStopped = [=] { return machineStop == eMachineStop_Heeded && isMachineStop(); };
+    if (isStopped())
+        return doFaultReaction(drive);
     if (const u32 error = DCMD_startPositioning(drive, target, 0))
         return error;
-    for (; !isCancelRequested(drive); RealTime::RT_waitNextNRTCycle())
+    for (; !isCancelRequested(drive); RealTime::RT_waitNextNRTCycle()) {
         if (const std::optional<u32> outcome = outcomeOfMove({ { drive, target } }))
             return *outcome;
+        if (isStopped() && hasFaultReaction(drive)) // else it runs on to its end
+            return doFaultReaction(drive);
+    }
     stopAndWait({ drive }, eStop_Profile);
     return eERR_CommandCanceled;
 }

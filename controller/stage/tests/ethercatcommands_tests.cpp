@@ -142,13 +142,22 @@ TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)
     EXPECT_TRUE(host.isPending(mcZ));
 }
 
-TEST_F(FocusControl, GoesToNoStartWhenAMachineStopRefusesIt)
+TEST_F(FocusControl, NeitherBeginsTheWayToItsStartInAMachineStopNorGoesOnWithIt)
 {
     block().FOCUS_DEBUG = eFD_BN_PositioningOnly;
+    InitPar[mcZ].FaultReactionCode = eFR_Stop;
     host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
     ASSERT_EQ(host.run(0, eCMD_doArc), eERR_WrongCommand); // any error stops the machine
-    EXPECT_EQ(host.run(mcZ, eCMD_doFocusControl, { 0, 0, 0, 20 * mm }), eERR_MachineStop);
+    EXPECT_EQ(host.run(mcZ, eCMD_doFocusControl, { 0, 0, 0, 100 * mm }), eERR_MachineStop);
     EXPECT_EQ(height(), 0);
+
+    host.write(0, eCMD_FaultReset);
+    ASSERT_EQ(host.run(mcZ, eCMD_FaultReset), 0u);
+    host.start(mcZ, eCMD_doFocusControl, { 0, 0, 0, 100 * mm });
+    ASSERT_TRUE(host.waitUntil([] { return height() > 20 * mm; }));
+    ASSERT_EQ(host.run(0, eCMD_doArc), eERR_WrongCommand);
+    EXPECT_EQ(host.result(mcZ), eERR_MachineStop);
+    EXPECT_LT(height(), 30 * mm);
 }
 
 TEST_F(FocusControl, StandsAfterEveryMeanderThatHasSwitchedItOn)

@@ -124,14 +124,34 @@ TEST_P(EachReaction, EndsAVelocityMoveThatNothingElseWouldEnd)
     EXPECT_LE(host.position(3), reaction.endsTo);
 }
 
+TEST_P(EachReaction, FollowsOnTheWayToAnAreaOfPixels)
+{
+    ASSERT_EQ(host.run(3, eCMD_setVelocity, { 0, 40 * mm }), 0u);
+    host.start(3, eCMD_setEncoderEmulationParameter, { 0, 10'000, 100 * mm, 110 * mm });
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(3) > 20 * mm; }));
+    host.isHeartBeating = false;
+    EXPECT_EQ(host.result(3), GetParam().mode == eFR_None ? eERR_None : eERR_MachineStop);
+    host.wait(3);
+    EXPECT_EQ(host.has(3, eFLG_On), GetParam().staysOn);
+    EXPECT_GE(host.position(3), GetParam().endsFrom - mm / 10);
+    EXPECT_LE(host.position(3), GetParam().endsTo);
+}
+
 TEST_F(MachineStop, StartsNoMoveThatItRefuses)
 {
     startWithStopInput();
     home({ 0, 1 });
     setStopInput(true);
-    for (const u8 code :
-         { eCMD_goPosition, eCMD_goPosition_StopOnCurrentLimit, eCMD_doVector, eCMD_goPositionJL, eCMD_goVelocity }) {
-        EXPECT_EQ(host.run(0, code, { 1, 100 * mm, 100 * mm }), eERR_MachineStop) << +code;
+    const StageHost::Parameters way { 1, 100 * mm, 100 * mm }, area { 0, 10'000, 100 * mm, 110 * mm };
+    const std::pair<u8, StageHost::Parameters> moves[] = { { eCMD_goPosition, way },
+                                                           { eCMD_goPosition_StopOnCurrentLimit, way },
+                                                           { eCMD_doVector, way },
+                                                           { eCMD_goPositionJL, way },
+                                                           { eCMD_goVelocity, way },
+                                                           { eCMD_setEncoderEmulationParameter, area },
+                                                           { eCMD_setEncoderEmulationParameterV2, area } };
+    for (const auto& [code, parameters] : moves) {
+        EXPECT_EQ(host.run(0, code, parameters), eERR_MachineStop) << +code;
         host.wait(1);
         EXPECT_EQ(host.position(0), 0) << +code;
         EXPECT_EQ(host.position(1), 0) << +code;

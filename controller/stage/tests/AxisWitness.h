@@ -160,6 +160,8 @@ private:
                 const Axis& axis = axes[way.drive];
                 return way.drive != drive && !axis.master && !axis.order && axis.reaction != eFR_None;
             });
+        if (order.code == eCMD_setEncoderEmulationParameter) // without a reaction it goes on to its end
+            return reactionOf(drive) != eFR_None;
         return order.code == eCMD_goPosition || order.code == eCMD_goPosition_StopOnCurrentLimit
                || order.code == eCMD_goPositionJL || order.code == eCMD_doVector || order.code == eCMD_goVelocity;
     }

@@ -156,6 +156,7 @@ TEST_F(MachineStop, StartsNoMoveThatItRefuses)
         EXPECT_EQ(host.position(0), 0) << +code;
         EXPECT_EQ(host.position(1), 0) << +code;
     }
+    EXPECT_EQ(+InitPar[0].EncAreaEnd, 0) << "no area was set up";
     InitPar[0].FaultReactionCode = eFR_Off;
     EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 10 * mm }), eERR_MachineStop);
     EXPECT_FALSE(isOn(0));

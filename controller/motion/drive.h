@@ -50,6 +50,8 @@ i64 DCMD_getSetPointPosition(int drive);
 
 u32 DCMD_setLowerPositionLimit(int drive, i64 position);
 u32 DCMD_setUpperPositionLimit(int drive, i64 position);
+void suspendLimits(int drive); // the drive has no position limits, and those that are set count afterwards
+void resumeLimits(int drive);
 u32 DCMD_setInPositionWindowSize(int drive, i64 size);
 u32 DCMD_setVelocityLimits(int drive, i64 lower, i64 upper);
 

@@ -6,6 +6,9 @@
 #include "log.h"
 #include "mathematics.h"
 
+#include <optional>
+#include <utility>
+
 namespace DV {
 
 using namespace TG;
@@ -13,6 +16,14 @@ using namespace TG;
 namespace {
 
 constexpr i64 cMinProfileValue = 0x8000;
+
+// Of a drive that runs without position limits for a while.
+struct Suspension {
+    bool isOn = false;
+    i64 bothLimits = 0;               // equal ones are none
+    std::optional<i64> lowerLimit {}; // that was set meanwhile; the upper one waits in the drive's record
+};
+Suspension suspensions[cMaxDrives];
 
 // What a drive that isn't there reads as.
 const tsDriveData& recordOrEmpty(int drive)
@@ -95,13 +106,12 @@ i64 DCMD_getSetPointPosition(int drive)
 
 u32 DCMD_setHomingParameter(int drive)
 {
-    return withDrive(drive, [](tsDriveData& data) {
+    return withDrive(drive, [&](tsDriveData& data) {
         data.pg_v_spt = data.cal_Velocity;
         data.pg_a_spt = data.cal_Acceleration;
         data.pg_j_spt = data.cal_Jerk;
         data.pg_profile_type = data.cal_Profile_type;
-        data.SavedUpperPositionLimit = data.UpperPositionLimit;
-        data.UpperPositionLimit = data.LowerPositionLimit;
+        suspendLimits(drive);
     });
 }
 
@@ -113,20 +123,50 @@ u32 DCMD_restoreParameter(int drive)
         data.pg_a_spt = init.pg_a_spt;
         data.pg_j_spt = init.pg_j_spt;
         data.pg_profile_type = init.pg_profile_type;
-        data.UpperPositionLimit = data.SavedUpperPositionLimit;
+        resumeLimits(drive);
     });
 }
 
 // --- Limits ---
 
+void suspendLimits(int drive)
+{
+    withDrive(drive, [&](tsDriveData& data) {
+        data.SavedUpperPositionLimit = data.UpperPositionLimit;
+        data.UpperPositionLimit = data.LowerPositionLimit;
+        suspensions[drive] = { true, data.LowerPositionLimit };
+    });
+}
+
+void resumeLimits(int drive)
+{
+    withDrive(drive, [&](tsDriveData& data) {
+        const Suspension suspension = std::exchange(suspensions[drive], {});
+        if (!suspension.isOn || data.UpperPositionLimit == suspension.bothLimits) // nobody has written to the record
+            data.UpperPositionLimit = data.SavedUpperPositionLimit;
+        if (suspension.lowerLimit)
+            data.LowerPositionLimit = *suspension.lowerLimit;
+    });
+}
+
 u32 DCMD_setLowerPositionLimit(int drive, i64 position)
 {
-    return withDrive(drive, [&](tsDriveData& data) { data.LowerPositionLimit = position; });
+    return withDrive(drive, [&](tsDriveData& data) {
+        if (suspensions[drive].isOn)
+            suspensions[drive].lowerLimit = position;
+        else
+            data.LowerPositionLimit = position;
+    });
 }
 
 u32 DCMD_setUpperPositionLimit(int drive, i64 position)
 {
-    return withDrive(drive, [&](tsDriveData& data) { data.UpperPositionLimit = position; });
+    return withDrive(drive, [&](tsDriveData& data) {
+        if (suspensions[drive].isOn)
+            data.SavedUpperPositionLimit = position;
+        else
+            data.UpperPositionLimit = position;
+    });
 }
 
 u32 DCMD_setInPositionWindowSize(int drive, i64 size)

@@ -5,6 +5,7 @@
 // The functions PQ2_* are the controller's own; the host's library has others of the same names.
 #pragma once
 
+#include "drive.h"
 #include "leader.h"
 #include "target.h"
 
@@ -57,26 +58,17 @@ public:
     const i64 velocity, acceleration, jerk;
 };
 
-// For the scope a drive has no position limits, unless the host gives it new ones, which then stay.
+// For the scope a drive has no position limits. Those that the host gives it meanwhile count afterwards.
 class WithoutLimits
 {
 public:
-    explicit WithoutLimits(u16 drive)
-        : mData(dataOf(drive)), mLowerLimit(mData.LowerPositionLimit), mUpperLimit(mData.UpperPositionLimit)
-    {
-        mData.LowerPositionLimit = mUpperLimit;
-    }
-    ~WithoutLimits()
-    {
-        if (mData.LowerPositionLimit == mUpperLimit && mData.UpperPositionLimit == mUpperLimit)
-            mData.LowerPositionLimit = mLowerLimit;
-    }
+    explicit WithoutLimits(u16 drive) : mDrive(drive) { DV::suspendLimits(drive); }
+    ~WithoutLimits() { DV::resumeLimits(mDrive); }
     WithoutLimits(const WithoutLimits&) = delete;
     WithoutLimits& operator=(const WithoutLimits&) = delete;
 
 private:
-    TG::tsDriveData& mData;
-    const i64 mLowerLimit, mUpperLimit;
+    const u16 mDrive;
 };
 
 void waitForGenerator(u16 drive); // until it has taken its last command

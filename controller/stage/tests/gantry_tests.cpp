@@ -359,9 +359,21 @@ TEST_F(Gantry, IsBroughtIntoLineWhereverItsSlavesOwnLimitsAre)
     Machine::axis(cSlave).position += 3 * mm;
     host.start(cMaster, eCMD_doPowerOn);
     ASSERT_TRUE(host.waitUntil([&] { return skew() < 2 * mm; }));
-    ASSERT_EQ(host.run(cSlave, eCMD_setPositionLimits, { 0, -2 * mm, 50 * mm }), 0u);
+    ASSERT_EQ(host.run(cSlave, eCMD_setPositionLimits, { 0, 30 * mm, 50 * mm }), 0u);
     EXPECT_EQ(host.result(cMaster), 0u);
-    EXPECT_EQ(i64 { Machine::drive(cSlave).LowerPositionLimit }, -2 * mm * cIncrement) << "as the host wants it";
+    EXPECT_EQ(i64 { Machine::drive(cSlave).LowerPositionLimit }, 30 * mm * cIncrement) << "as the host wants it";
+}
+
+TEST_F(Gantry, TakesLimitsForItsSlaveDuringAHomingWhichTheyDontDisturb)
+{
+    Machine::drive(cMaster).cal_Method = TG::eCAL_LimitSwitchN;
+    Machine::axis(cMaster).negativeSwitch = Machine::axis(cSlave).negativeSwitch - mm; // the slave has to be levelled
+    host.start(cMaster, eCMD_doHoming);
+    ASSERT_TRUE(host.waitUntil([] { return Machine::drive(cMaster).sg_function == TG::SG_STATE_Move; }));
+    ASSERT_EQ(host.run(cSlave, eCMD_setPositionLimits, { 0, 30 * mm, 40 * mm }), 0u);
+    EXPECT_EQ(host.result(cMaster), 0u);
+    EXPECT_EQ(i64 { Machine::drive(cSlave).LowerPositionLimit }, 30 * mm * cIncrement);
+    EXPECT_EQ(i64 { Machine::drive(cSlave).UpperPositionLimit }, 40 * mm * cIncrement);
 }
 
 TEST_F(Gantry, IsAdjustedByAnyDistanceWithoutAMaximum)

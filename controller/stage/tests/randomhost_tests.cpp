@@ -383,16 +383,16 @@ struct RandomHost : testing::TestWithParam<int>, RandomMachine {
             host.withdraw(drive);
         ASSERT_TRUE(host.waitUntil([&] { return host.isAtRest(); }));
         setMachineStop(false, false);
+        for (int drive = 0; drive < cDrives; ++drive) { // before the reset: a gear may push its drive onto a switch
+            ASSERT_EQ(run(drive, powerOff(drive)), 0u);
+            ASSERT_EQ(run(drive, offset(drive, 0)), 0u);
+        }
         resetIdleDrives();
         ASSERT_TRUE(host.waitUntil([&] { return host.isAtRest(); }));
         host.wait(0.05);
         ASSERT_EQ(+SimulatedStage::block().ErrorFlags, 0);
 
         setMachineStop(true, false);
-        for (int drive = 0; drive < cDrives; ++drive) {
-            ASSERT_EQ(run(drive, powerOff(drive)), 0u);
-            ASSERT_EQ(run(drive, offset(drive, 0)), 0u);
-        }
         for (int drive = 0; drive < cDrives; ++drive) {
             if (const std::optional<int> slave = slaveOf(drive); slave && !axes[*slave].level) {
                 host.putAt(*slave, host.truePosition(drive)); // the fitter squares it

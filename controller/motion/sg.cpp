@@ -51,13 +51,15 @@ void switchOff(u16 drive)
 }
 
 // A drive that holds on its limit may stand a fraction of an increment beyond it. One that stands further out can go back.
+// On its way to the limit an axis can seem to be beyond it, because it follows its correction some cycles late, which the
+// move of another drive changes. The set point isn't there.
 bool isLeavingItsLimits(const tsDriveData& drive)
 {
-    const i128 position = drive.s_act_0;
     if (drive.LowerPositionLimit == drive.UpperPositionLimit)
         return false;
-    return (drive.sg_v_out < 0 && position < i128 { drive.LowerPositionLimit } - cIncrement)
-           || (drive.sg_v_out > 0 && position > i128 { drive.UpperPositionLimit } + cIncrement);
+    const i64 position = drive.s_act_0, setPoint = drive.sg_s_out;
+    return (drive.sg_v_out < 0 && larger(position, setPoint) < i128 { drive.LowerPositionLimit } - cIncrement)
+           || (drive.sg_v_out > 0 && smaller(position, setPoint) > i128 { drive.UpperPositionLimit } + cIncrement);
 }
 
 // A limit switch stops only who runs into it.

@@ -326,6 +326,19 @@ TEST_F(CompensatedStage, LeavesALimitFromWhichItsTableIsAHairAway)
     }
 }
 
+TEST_F(CompensatedStage, ReachesALimitWhileTheOtherDriveChangesItsCorrection)
+{
+    startWith({ "ADJ_0=0 ADJ_1=0", "ADJ_0=0 ADJ_1=0", "ADJ_0=0 ADJ_1=0.03", "ADJ_0=0 ADJ_1=0.03" });
+    home({ 0, 1 });
+    for (const double moment : { 0.07, 0.08, 0.09, 0.1 }) {
+        ASSERT_EQ(host.run(0, eCMD_doVector, { 1, 8 * cMillimetre, 200 }), 0u);
+        host.start(0, eCMD_goPosition, { 0, 0 });
+        host.wait(moment);
+        EXPECT_EQ(host.run(1, eCMD_goPosition, { 0, 0 }), 0u) << "after " << moment << " s";
+        EXPECT_EQ(host.result(0), 0u);
+    }
+}
+
 TEST(CompensationInTheDrive, IsLoadedSwitchedOffAndEnabledAtTheReferenceOffset)
 {
     writeFile(cAxisFile, document("C_COMPENSATION_FORMAT", "MIN=-1 MAX=9",

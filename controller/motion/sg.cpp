@@ -101,7 +101,7 @@ i64 placeToStop(u16 number, const tsDriveData& drive)
     if (overshootCyclesLeft[number] > 0 && drive.DriveState == eOperationEnabled)
         return drive.sg_s_out;
     if (drive.sg_v_out != 0)
-        overshootCyclesLeft[number] = cOvershootCycles;
+        expectOvershoot(number);
     return drive.s_act_0;
 }
 
@@ -230,6 +230,11 @@ i32 setTargetPosition(u16 drive, i64 position)
         return eERR_IllegalDriveNo;
     holdAt(drive, *data, position);
     return 0;
+}
+
+void expectOvershoot(u16 drive)
+{
+    overshootCyclesLeft[drive] = cOvershootCycles;
 }
 
 // --- Guard ---

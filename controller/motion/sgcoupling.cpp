@@ -35,6 +35,17 @@ i64 wrapIntoPeriod(tsDriveData& drive, i64 way)
     return way - periods * period;
 }
 
+i64 lastStep(const tsDriveData& drive)
+{
+    const i64 before = drive.s_spt_history[(drive.s_spt_history_index + cHistoryLength - 1) % cHistoryLength];
+    return drive.sg_s_out - before;
+}
+
+bool isTurning(const tsDriveData& drive, i64 position)
+{
+    return i128 { position - drive.sg_s_out } * lastStep(drive) < 0;
+}
+
 // As the drive itself decides. A step may be somewhat longer than the one before it, or lead back to where the axis is.
 bool isJump(const tsDriveData& drive, i64 position)
 {
@@ -42,10 +53,8 @@ bool isJump(const tsDriveData& drive, i64 position)
     constexpr i64 cCyclesBehind = 5;               // the axis, as the controller sees it
     if (!hasFlag(drive, cDFR_OM_0))
         return false; // the drive doesn't follow its set points
-    const i64 before = drive.s_spt_history[(drive.s_spt_history_index + cHistoryLength - 1) % cHistoryLength];
-    const i64 lastStep = drive.sg_s_out - before, step = position - drive.sg_s_out;
-    const bool isBackwards = i128 { step } * lastStep < 0;
-    return magnitude(step) > (isBackwards ? cCyclesBehind : 1) * magnitude(lastStep) + cLargestGain;
+    const i64 longest = (isTurning(drive, position) ? cCyclesBehind : 1) * magnitude(lastStep(drive)) + cLargestGain;
+    return magnitude(position - drive.sg_s_out) > longest;
 }
 
 } // namespace
@@ -68,6 +77,8 @@ void DoGear()
     drive.test_1 = way;
     if (isJump(drive, drive.ipm_s_Start + way))
         return stopWithFault(eERR_VelocityOutOfLimits);
+    if (isTurning(drive, drive.ipm_s_Start + way))
+        expectOvershoot(DrNo);
     putOutPosition(drive, drive.ipm_s_Start + way);
 }
 
@@ -85,6 +96,8 @@ void DoGantry()
         return standStill(drive);
     if (isJump(drive, master->sg_s_out))
         return stopWithFault(eERR_GantryOutOfWindow);
+    if (isTurning(drive, master->sg_s_out))
+        expectOvershoot(DrNo);
     drive.sg_a_out = master->sg_a_out;
     drive.sg_v_out = master->sg_v_out;
     drive.sg_s_out = master->sg_s_out;

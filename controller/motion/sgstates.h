@@ -48,6 +48,9 @@ bool isOperationEnabled();
 bool isGantryInWindow();       // the part of it that also guards stops, gears and meanders
 void stopWithFault(u32 fault); // without a ramp
 
+// For a follower whose set point turns back: its master may have been stopped dead.
+void expectOvershoot(u16 drive);
+
 // Plans a stop from `sg_v` and `sg_a`. The result is its first section, or 0 when the drive holds now.
 u8 computeSCurveStopParameter();
 

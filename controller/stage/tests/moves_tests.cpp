@@ -543,6 +543,24 @@ TEST_F(StageMoves, EndsAGearWhereItsMasterIsNoLongerWhereItWas)
     }
 }
 
+TEST_F(StageMoves, EndsAGearRightAfterItsMasterWasStoppedDead)
+{
+    start();
+    home({ 0, 1 });
+    for (int cycles = 0; cycles < 7; ++cycles) {
+        ASSERT_EQ(host.run(1, eCMD_setGearMode, { 0, 1, 1, 2 }), 0u);
+        host.start(0, eCMD_goPosition, { 0, 100 * mm, 100 * mm });
+        passes(0, 50 * mm);
+        ASSERT_EQ(DV::DCMD_stopActualPosition(0), 0u);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(host.run(1, eCMD_setGearMode, { 0, 0 }), 0u);
+        host.result(0);
+        EXPECT_EQ(restingPosition(1), 2 * restingPosition(0)) << cycles;
+        ASSERT_EQ(host.run(1, eCMD_goPosition, { 0, 0 }), 0u);
+        ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 0 }), 0u);
+    }
+}
+
 TEST_F(StageMoves, ShowsNoGearOnADriveThatFaultsAsItIsGeared)
 {
     start();

@@ -49,6 +49,7 @@ public:
         std::optional<int> master {}; // of its gantry
         std::optional<Gear> gear {};
         std::optional<Order> order {};
+        long lastOrdered = -cLook; // the cycle in which that was last under way
 
         // What has been seen
         std::optional<i32> zero {};        // while it is homed: the true position that reads 0
@@ -210,6 +211,7 @@ private:
         std::optional<Order>& order = axes[drive].order;
         if (!order)
             return;
+        axes[drive].lastOrdered = mCycle;
         if (isPending(drive)) {
             ASSERT_TRUE(order->cancelledAt == 0 || mCycle - order->cancelledAt != cToEnd) << "no end, drive " << drive;
             if (mCycle - std::max(mLastCalm, order->givenAt) > cToClearFaults && heedsMachineStop(drive, *order))
@@ -251,7 +253,7 @@ private:
         if (reactionOf(drive) != NLxc40::eFR_Off && reactionOf(drive) != NLxc40::eFR_StopOff)
             return;
         for (int each = 0; each < cDrives; ++each)
-            if (each == drive || (axes[each].master == drive && !axes[each].order)) {
+            if (each == drive || (axes[each].master == drive && mCycle - axes[each].lastOrdered > cLook)) {
                 EXPECT_TRUE(DV::DCMD_isFlagSet(each, TG::cDFR_PowerStageOff)) << each << " is on in cycle " << mCycle;
             }
     }

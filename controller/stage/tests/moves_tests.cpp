@@ -433,6 +433,19 @@ TEST_F(StageMoves, StopsWhereTheAxisPressesOnSomethingAndGivesTheCurrentLimitBac
     EXPECT_NEAR(host.position(0), 30 * mm, mm);
 }
 
+TEST_F(StageMoves, KeepsThePositionLimitsThatADriveGetsWhileAJobHomesIt)
+{
+    start();
+    const i32 axis = Machine::axis(1).position;
+    host.start(0, eCMD_doMeander);
+    ASSERT_TRUE(host.waitUntil([&] { return Machine::axis(1).position != axis; }));
+    ASSERT_EQ(host.run(1, eCMD_setPositionLimits, { 0, -10 * mm, 150 * mm }), 0u);
+    ASSERT_EQ(host.result(0), 0u);
+    ASSERT_EQ(host.run(1, eCMD_doPowerOn), 0u);
+    EXPECT_EQ(host.run(1, eCMD_goPosition, { 0, 160 * mm }), eERR_PositionOutOfLimits);
+    EXPECT_EQ(host.run(1, eCMD_goPosition, { 0, 140 * mm }), 0u);
+}
+
 TEST_F(StageMoves, TakesAHomingOffsetWithoutMovingAndGivesItToTheNextHoming)
 {
     setStageParameter("DRIVE0/HOMING", "CAL_NO_PARK_POSTION", u8 { 1 });

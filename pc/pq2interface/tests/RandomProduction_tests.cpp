@@ -271,8 +271,9 @@ protected:
         for (int i = draw(1, 4); i > 0 && PQ2_getProgramState() != PQ2_IDLE; --i)
             disturb(isRough);
 
-        if (judgePasses(isRough) != 0)
+        if (judgePasses(isRough) != 0) {
             EXPECT_TRUE(eventually([&] { return nextOneWorks() || HasFailure(); }));
+        }
     }
 
     // Only a connection that is lost again excuses it.

@@ -124,6 +124,15 @@ TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
             PQ2_setTargetVelocity(1, 50);
         EXPECT_THAT(refused.get(), testing::AnyOf(339, PQ2_PENDING));
     }
+    for (int i = 0; i < 30; ++i) { // and may bring an error of its own
+        auto done = std::async(std::launch::async, PQ2_goPosition, 1, double(i % 2));
+        eventually([&] {
+            return PQ2_isCommandBusy(2) || done.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        });
+        while (done.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            PQ2_setTargetVelocity(1, 1e5);
+        EXPECT_EQ(done.get(), PQ2_OK);
+    }
     EXPECT_EQ(PQ2_goPositionJL(1, 5000, 10), 339);
     EXPECT_EQ(PQ2_goVector(0, 1, 1, 1), PQ2_OK); // although Y still shows that error
     board_drive(2).isBlocked = 1;

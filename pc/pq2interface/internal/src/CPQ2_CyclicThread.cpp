@@ -234,13 +234,12 @@ void CPQ2_CyclicThread::updateRuns()
     for (u16 drive = 0; drive < cMailboxDrives; ++drive) {
         std::shared_ptr<SRun>& run = mRuns[drive];
         if (busy & setOf(drive)) {
-            if (!run)
+            if (!run || run->hasEnded)
                 run = std::make_shared<SRun>();
         } else if (run) {
             const tsPDO_ACT_DRV status = mImages.status.DRV[drive];
             run->error = status.State & eFLG_Err ? status.Error : 0;
             run->hasEnded = true;
-            run.reset();
         }
     }
 }

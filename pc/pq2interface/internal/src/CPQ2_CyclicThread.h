@@ -21,13 +21,13 @@
 class ICDncClient;
 class ICLogfile;
 
-// A command that a drive is running. Whoever waits for its end keeps it: in the images, the next command of another
-// thread may hide the end, and wipe the error.
+// The last command of a drive. Whoever waits for its end keeps it: in the images, the next command of another thread may
+// hide the end, and wipe the error or bring one of its own.
 struct SRun {
     std::atomic<bool> hasEnded { false };
-    std::atomic<u16> error { 0 }; // of the drive at the end
+    std::atomic<u16> error { 0 }; // of the drive, from the end until the next command
 };
-using Runs = std::array<std::shared_ptr<SRun>, NLxc40::cMailboxDrives>; // null for a drive that isn't busy
+using Runs = std::array<std::shared_ptr<SRun>, NLxc40::cMailboxDrives>; // null for a drive that was never busy
 
 class CPQ2_CyclicThread : public QThread
 {

@@ -39,10 +39,10 @@ int clearAndAdmit(u16 drive, const SCommand& command)
     return admit(drive, command);
 }
 
-int runCommand(u16 drive, const SCommand& command, u16* error = nullptr)
+int runCommand(u16 drive, const SCommand& command, Runs* runs = nullptr)
 {
     const int refused = clearAndAdmit(drive, command);
-    return refused ? refused : startAndWait(setOf(drive), command, setOf(drive), error);
+    return refused ? refused : startAndWait(setOf(drive), command, setOf(drive), runs);
 }
 
 // A failure goes to the last message and the message log, with the faults of the drives.
@@ -73,10 +73,10 @@ int runOnAll(u16 drives, u8 code, const char* failure)
         return refused;
     if (drives & pq2Data().images.get().busy())
         return PQ2_PENDING;
-    u16 error = 0;
-    int result = startAndWait(drives, { code }, drives, &error);
+    Runs runs;
+    int result = startAndWait(drives, { code }, drives, &runs);
     if (result == PQ2_OK)
-        result = error ? 1 : PQ2_isFaulty(drives);
+        result = errorIn(runs, drives) ? 1 : PQ2_isFaulty(drives);
     return report(result, drives, fill(failure, binary(drives)));
 }
 
@@ -126,13 +126,13 @@ int admitVector(u16 drive, u16 second, const SCommand& command)
 
 // A move that the controller refuses or breaks off is acknowledged like any other; the commanded drive has the reason.
 // The other drive of a vector may still show an old error. One that is off, or busy anew, isn't waited for.
-int waitForArrival(u16 commanded, u16 error, u16 drives)
+int waitForArrival(u16 commanded, const Runs& runs, u16 drives)
 {
-    if (error)
+    if (const u16 error = errorIn(runs, setOf(commanded)))
         return error;
     const SImages now = pq2Data().images.get();
     const int result = PQ2_waitPosition(drives & now.with(eFLG_On) & ~now.busy());
-    return result ? result : PQ2_getError(commanded);
+    return result ? result : errorIn(runs, setOf(commanded));
 }
 
 // A drive that somebody has stopped on its way shows "in position" too, wherever that was. One that has arrived may
@@ -247,9 +247,9 @@ int PQ2_setJerkScale(uint16_t percent)
 
 int PQ2_goPosition(uint16_t drive, double position)
 {
-    u16 error = 0;
-    const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) }, &error);
-    return result ? result : waitForArrival(drive, error, setOf(drive));
+    Runs runs;
+    const int result = runCommand(drive, { eCMD_goPosition, 0, units(position) }, &runs);
+    return result ? result : waitForArrival(drive, runs, setOf(drive));
 }
 
 int PQ2_startPositioning(uint16_t drive, double position, double velocity)
@@ -264,9 +264,9 @@ int PQ2_startPositioning(uint16_t drive, double position, double velocity)
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
 {
     print("\nPQ2_goPositionJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    u16 error = 0;
-    const int result = runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) }, &error);
-    return result ? result : error;
+    Runs runs;
+    const int result = runCommand(drive, { eCMD_goPositionJL, 0, units(position), units(velocity) }, &runs);
+    return result ? result : errorIn(runs, setOf(drive));
 }
 
 // A busy drive is welcome: its running command follows the record.
@@ -289,10 +289,10 @@ int PQ2_goVector(uint16_t drive, uint16_t second, double position, double positi
     if (const int refused = admitVector(drive, second, command))
         return refused;
     const u16 both = setOf(drive) | setOf(second);
-    u16 error = 0;
-    if (const int failure = startAndWait(setOf(drive), command, both, &error))
+    Runs runs;
+    if (const int failure = startAndWait(setOf(drive), command, both, &runs))
         return failure;
-    if (const int failure = waitForArrival(drive, error, both))
+    if (const int failure = waitForArrival(drive, runs, both))
         return failure;
     const int result = checkPosition(second, position2); // this one takes commands of its own meanwhile
     return result ? result : checkPosition(drive, position);

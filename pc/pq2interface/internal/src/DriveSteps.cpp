@@ -164,17 +164,24 @@ int startCommand(u16 drives, const SCommand& command, u16 free)
     return onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record(), free, runs);
 }
 
-int startAndWait(u16 drives, const SCommand& command, u16 free, u16* error)
+int startAndWait(u16 drives, const SCommand& command, u16 free, Runs* runs)
 {
-    Runs runs;
-    if (const int failure = onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record(), free, runs))
+    Runs started;
+    if (const int failure = onConnection(&CPQ2_CyclicThread::startRecords, drives, command.record(), free, started))
         return failure;
-    const int failure = waitForEnd(drives, runs);
-    for (const u16 drive : drivesIn(error ? drives : 0)) {
+    if (runs)
+        *runs = started;
+    return waitForEnd(drives, started);
+}
+
+u16 errorIn(const Runs& runs, u16 drives)
+{
+    u16 error = 0;
+    for (const u16 drive : drivesIn(drives)) {
         if (const u16 itsError = runs[drive]->error)
-            *error = itsError;
+            error = itsError;
     }
-    return failure;
+    return error;
 }
 
 int PQ2_startCommandWithParams(uint16_t drives, uint8_t code, uint8_t p0, int32_t p1, int32_t p2, int32_t p3)

@@ -45,8 +45,9 @@ int checkOnAndHomed(const SImages& now, u16 drives);
 
 // `free` are the drives that must be free at this very moment: another thread may have been faster.
 int startCommand(u16 drives, const SCommand& command, u16 free);
-// Until they have acknowledged it. `error` becomes that of a drive that was faulty then.
-int startAndWait(u16 drives, const SCommand& command, u16 free, u16* error = nullptr);
+// Until they have acknowledged it. `runs` tells with which errors, and what has become of the drives since.
+int startAndWait(u16 drives, const SCommand& command, u16 free, Runs* runs = nullptr);
+u16 errorIn(const Runs& runs, u16 drives); // of one of them, or 0
 
 // Exchanges until each of the drives has been in the set that `readyIn` takes from the images.
 int waitUntil(u16 drives, const std::function<u16(const SImages&)>& readyIn, int timeOutMs = cTimeOutMs);

@@ -190,6 +190,22 @@ TEST_F(Commands, AnEarlierErrorDoesntCountWhileAJobRuns)
     }
 }
 
+TEST_F(Commands, AnEarlierErrorDoesntCountOnTheWayWhenTheNetworkWasLostThere)
+{
+    peer.hanging = true;
+    peer.showRefusal(1, 339);
+    ASSERT_TRUE(eventually([] { return PQ2_getError(1) == 339; }));
+    ASSERT_EQ(PQ2_startVector(0, 1, 5, 5), PQ2_OK);
+    server.reset();
+    EXPECT_EQ(PQ2_waitPosition(2), PQ2_NO_CONNECTION);
+    startServer();
+    ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(1) == 1; }));
+    peer.step = 100;
+    peer.hanging = false;
+    EXPECT_EQ(PQ2_waitPosition(2), PQ2_OK);
+    EXPECT_NEAR(peer.position(1), 50000, StagePeer::mcWindow);
+}
+
 TEST_F(Commands, AVectorIsDoneWhenItsAxesRingAndNotWhenOneHasStoppedShort)
 {
     ASSERT_EQ(PQ2_enableVoltage(3, 1) | PQ2_doHoming(3), PQ2_OK);

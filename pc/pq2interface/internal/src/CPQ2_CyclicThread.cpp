@@ -184,6 +184,7 @@ bool CPQ2_CyclicThread::readFirst()
         return false;
     images.command.HDR.PDO_SPT_DRV_DESEL_SET = mImages.command.HDR.PDO_SPT_DRV_DESEL_SET;
     images.command.HDR.PDO_SPT_HDR_DESEL_SET = mImages.command.HDR.PDO_SPT_HDR_DESEL_SET;
+    images.oldErrors = mImages.oldErrors & images.led() & images.with(eFLG_Err);
     mImages = images;
     noteDelivery();
     clearCodes(u8(~mImages.busy()));

@@ -96,6 +96,18 @@ TEST_F(Restart, ACommandOutlastsALossOfTheNetwork)
     EXPECT_EQ(PQ2_getOutputs(0, 1), 1u);
 }
 
+TEST_F(Restart, AScaleThatWasntSentYetOutlastsALossOfTheNetwork)
+{
+    PQ2_setCycleTime(60000);
+    letCyclesPass(100);
+    EXPECT_EQ(PQ2_setVelocityScale(50), PQ2_OK);
+    server.reset();
+    EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
+    startServer();
+    EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
+    EXPECT_EQ(peer.memory().command.HDR.v_scale, 50);
+}
+
 TEST_F(Restart, AfterARegularEnd)
 {
     peer.memory().valid = 0;

@@ -182,11 +182,18 @@ bool CPQ2_CyclicThread::readFirst()
     if ((mEchoes && !answersHeartBeat()) || !read(0, eOBJ_PDO_SPT, 0, sizeof images.command, &images.command)
         || !read(0, eOBJ_PDO_ACT, 0, sizeof images.status, &images.status))
         return false;
-    images.command.HDR.PDO_SPT_DRV_DESEL_SET = mImages.command.HDR.PDO_SPT_DRV_DESEL_SET;
-    images.command.HDR.PDO_SPT_HDR_DESEL_SET = mImages.command.HDR.PDO_SPT_HDR_DESEL_SET;
+    const tsPDO_SPT_HDR ours = mImages.command.HDR;
+    const tsPDO_SPT_HDR delivered = mDelivered.HDR;
+    images.command.HDR.PDO_SPT_DRV_DESEL_SET = ours.PDO_SPT_DRV_DESEL_SET;
+    images.command.HDR.PDO_SPT_HDR_DESEL_SET = ours.PDO_SPT_HDR_DESEL_SET;
     images.oldErrors = mImages.oldErrors & images.led() & images.with(eFLG_Err);
     mImages = images;
     noteDelivery();
+    // The host was told that the next exchange takes its scales along. Without them, its moves would be too fast.
+    for (const auto scale : { &tsPDO_SPT_HDR::v_scale, &tsPDO_SPT_HDR::a_scale, &tsPDO_SPT_HDR::j_scale }) {
+        if (ours.*scale != delivered.*scale)
+            mImages.command.HDR.*scale = ours.*scale;
+    }
     clearCodes(u8(~mImages.busy()));
     updateRuns();
     pq2Data().images.set(mImages);

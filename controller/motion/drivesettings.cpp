@@ -19,7 +19,7 @@ constexpr i64 cMinProfileValue = 0x8000;
 
 // Of a drive that runs without position limits for a while.
 struct Suspension {
-    bool isOn = false;
+    int scopes = 0;                   // one module may home a drive that another one jogs
     i64 bothLimits = 0;               // equal ones are none
     std::optional<i64> lowerLimit {}; // that was set meanwhile; the upper one waits in the drive's record
 };
@@ -132,17 +132,24 @@ u32 DCMD_restoreParameter(int drive)
 void suspendLimits(int drive)
 {
     withDrive(drive, [&](tsDriveData& data) {
+        if (suspensions[drive].scopes++ > 0)
+            return;
         data.SavedUpperPositionLimit = data.UpperPositionLimit;
         data.UpperPositionLimit = data.LowerPositionLimit;
-        suspensions[drive] = { true, data.LowerPositionLimit };
+        suspensions[drive].bothLimits = data.LowerPositionLimit;
     });
 }
 
 void resumeLimits(int drive)
 {
     withDrive(drive, [&](tsDriveData& data) {
+        if (suspensions[drive].scopes > 1) {
+            --suspensions[drive].scopes;
+            return;
+        }
         const Suspension suspension = std::exchange(suspensions[drive], {});
-        if (!suspension.isOn || data.UpperPositionLimit == suspension.bothLimits) // nobody has written to the record
+        const bool isUntouched = data.UpperPositionLimit == suspension.bothLimits; // by who writes to the record itself
+        if (suspension.scopes == 0 || isUntouched)
             data.UpperPositionLimit = data.SavedUpperPositionLimit;
         if (suspension.lowerLimit)
             data.LowerPositionLimit = *suspension.lowerLimit;
@@ -152,7 +159,7 @@ void resumeLimits(int drive)
 u32 DCMD_setLowerPositionLimit(int drive, i64 position)
 {
     return withDrive(drive, [&](tsDriveData& data) {
-        if (suspensions[drive].isOn)
+        if (suspensions[drive].scopes > 0)
             suspensions[drive].lowerLimit = position;
         else
             data.LowerPositionLimit = position;
@@ -162,7 +169,7 @@ u32 DCMD_setLowerPositionLimit(int drive, i64 position)
 u32 DCMD_setUpperPositionLimit(int drive, i64 position)
 {
     return withDrive(drive, [&](tsDriveData& data) {
-        if (suspensions[drive].isOn)
+        if (suspensions[drive].scopes > 0)
             data.SavedUpperPositionLimit = position;
         else
             data.UpperPositionLimit = position;

@@ -149,6 +149,17 @@ TEST(Homing, SquaresAGantryByItsCamsWithinTheAllowedAdjustment)
     EXPECT_EQ(drive(1).sg_function, SG_STATE_Gantry);
 }
 
+TEST(Homing, LeavesTheLimitsOfADriveAloneThatRunsWithoutThemAlready)
+{
+    start();
+    prepare(0, eCAL_ever);
+    suspendLimits(0); // for a jog
+    ASSERT_EQ(DCMD_doHoming(0), 0u);
+    EXPECT_EQ(DCMD_isValidPosition(0, -20 * cMm * cIncrement), 0u) << "the jog goes on";
+    resumeLimits(0);
+    expectAtRestWithItsOwnProfile(0, true);
+}
+
 TEST(Homing, FailsAtRestAndWithoutAReference)
 {
     start({}, 8);

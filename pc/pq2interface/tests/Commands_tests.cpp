@@ -149,14 +149,7 @@ TEST_F(Commands, NoThreadOverwritesWhatAnotherHasSent)
         const auto [first, second] = rivals[i % std::size(rivals)];
         auto inAnotherThread = std::async(std::launch::async, first);
         const int results[] = { second(), inAnotherThread.get() };
-        const int ready = PQ2_waitCommandReady(3);
-        if (ready == PQ2_NO_CONNECTION || std::count(results, results + 2, PQ2_NO_CONNECTION)) {
-            // A loaded machine may answer too late. What was sent then is anybody's guess.
-            ASSERT_TRUE(eventually([] { return PQ2_waitCommandReady(3) == 3; }));
-            peer.takeCommands();
-            continue;
-        }
-        EXPECT_EQ(ready, 3);
+        EXPECT_EQ(PQ2_waitCommandReady(3), 3);
         EXPECT_EQ(peer.takeCommands().size(), size_t(std::count(results, results + 2, PQ2_OK)));
         EXPECT_THAT(results, testing::Each(testing::AnyOf(PQ2_OK, PQ2_PENDING)));
     }
@@ -203,9 +196,11 @@ TEST_F(Commands, AnEarlierErrorDoesntCountOnTheWayWhenTheNetworkWasLostThere)
     peer.showRefusal(1, 339);
     ASSERT_TRUE(eventually([] { return PQ2_getError(1) == 339; }));
     ASSERT_EQ(PQ2_startVector(0, 1, 5, 5), PQ2_OK);
+    bePatient(false);
     server.reset();
     EXPECT_EQ(PQ2_waitPosition(2), PQ2_NO_CONNECTION);
     startServer();
+    bePatient(true);
     ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(1) == 1; }));
     peer.step = 100;
     peer.hanging = false;

@@ -101,9 +101,11 @@ TEST_F(Restart, AScaleThatWasntSentYetOutlastsALossOfTheNetwork)
     PQ2_setCycleTime(60000);
     letCyclesPass(100);
     EXPECT_EQ(PQ2_setVelocityScale(50), PQ2_OK);
+    bePatient(false);
     server.reset();
     EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
     startServer();
+    bePatient(true);
     EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
     EXPECT_EQ(peer.memory().command.HDR.v_scale, 50);
 }

@@ -178,9 +178,8 @@ TEST_F(Protocol, DoesNotRepeatAWriteWhoseCallerHasGivenUp)
 {
     client = dncClient(300);
     EXPECT_EQ(client->setArrayValueByIndexRaw({}, cLocalhost, cPort, 1, 0, "old", 3, true, 50), E_CLIENT_TIMEOUT);
-    EXPECT_THAT(server.received(), testing::Contains(1)); // more than once where the caller was late to give up
     EXPECT_TRUE(soon([&] { return log.contains("Response is received"); })) << "the order never ends";
-    EXPECT_THAT(server.received(), testing::IsEmpty());
+    EXPECT_THAT(server.received(), testing::ElementsAre(1));
 }
 
 TEST_F(Protocol, EndsAReadThatGoesWrongWithWhatItHas)

@@ -22,6 +22,16 @@ protected:
         letCyclesPass(100);
     }
 
+    void loseNetworkForAMoment()
+    {
+        bePatient(false);
+        server.reset();
+        EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
+        startServer();
+        bePatient(true);
+        EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
+    }
+
     void expectReturnWithoutOldCommands()
     {
         bePatient(true);
@@ -87,12 +97,7 @@ TEST_F(Restart, ACodeIsClearedWhenItIsAcknowledged)
 
 TEST_F(Restart, ACommandOutlastsALossOfTheNetwork)
 {
-    bePatient(false);
-    server.reset();
-    EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
-    startServer();
-    bePatient(true);
-    EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
+    loseNetworkForAMoment();
     EXPECT_EQ(PQ2_getOutputs(0, 1), 1u);
 }
 
@@ -101,12 +106,7 @@ TEST_F(Restart, AScaleThatWasntSentYetOutlastsALossOfTheNetwork)
     PQ2_setCycleTime(60000);
     letCyclesPass(100);
     EXPECT_EQ(PQ2_setVelocityScale(50), PQ2_OK);
-    bePatient(false);
-    server.reset();
-    EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
-    startServer();
-    bePatient(true);
-    EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
+    loseNetworkForAMoment();
     EXPECT_EQ(peer.memory().command.HDR.v_scale, 50);
 }
 

@@ -196,11 +196,7 @@ TEST_F(Commands, AnEarlierErrorDoesntCountOnTheWayWhenTheNetworkWasLostThere)
     peer.showRefusal(1, 339);
     ASSERT_TRUE(eventually([] { return PQ2_getError(1) == 339; }));
     ASSERT_EQ(PQ2_startVector(0, 1, 5, 5), PQ2_OK);
-    bePatient(false);
-    server.reset();
-    EXPECT_EQ(PQ2_waitPosition(2), PQ2_NO_CONNECTION);
-    startServer();
-    bePatient(true);
+    loseNetworkDuring(PQ2_waitPosition);
     ASSERT_TRUE(eventually([] { return PQ2_isCommandBusy(1) == 1; }));
     peer.step = 100;
     peer.hanging = false;

@@ -22,16 +22,6 @@ protected:
         letCyclesPass(100);
     }
 
-    void loseNetworkForAMoment()
-    {
-        bePatient(false);
-        server.reset();
-        EXPECT_EQ(PQ2_waitCommandReady(2), PQ2_NO_CONNECTION);
-        startServer();
-        bePatient(true);
-        EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
-    }
-
     void expectReturnWithoutOldCommands()
     {
         bePatient(true);
@@ -97,7 +87,8 @@ TEST_F(Restart, ACodeIsClearedWhenItIsAcknowledged)
 
 TEST_F(Restart, ACommandOutlastsALossOfTheNetwork)
 {
-    loseNetworkForAMoment();
+    loseNetworkDuring(PQ2_waitCommandReady);
+    EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
     EXPECT_EQ(PQ2_getOutputs(0, 1), 1u);
 }
 
@@ -106,7 +97,8 @@ TEST_F(Restart, AScaleThatWasntSentYetOutlastsALossOfTheNetwork)
     PQ2_setCycleTime(60000);
     letCyclesPass(100);
     EXPECT_EQ(PQ2_setVelocityScale(50), PQ2_OK);
-    loseNetworkForAMoment();
+    loseNetworkDuring(PQ2_waitCommandReady);
+    EXPECT_TRUE(eventually([] { return PQ2_isCommandBusy(3) == 2; }));
     EXPECT_EQ(peer.memory().command.HDR.v_scale, 50);
 }
 

@@ -85,6 +85,17 @@ protected:
 
     void startServer() { server.emplace(QStringList { QStringLiteral("-f=") + StagePeer::mcDictionary }); }
 
+    // The host is waiting for drive 1 then.
+    template<typename Wait>
+    void loseNetworkDuring(Wait wait)
+    {
+        bePatient(false);
+        server.reset();
+        EXPECT_EQ(wait(2), PQ2_NO_CONNECTION);
+        startServer();
+        bePatient(true);
+    }
+
     void letCyclesPass(u32 count)
     {
         const u32 end = peer.cycles + count;

@@ -95,16 +95,6 @@ void serveCommand(u16 drive, u8& retries)
     quitCommand(drive, static_cast<int>(runCommand(command)));
 }
 
-// A reaction that does nothing takes nothing from a job. A gantry has that of its master, unless its slave is on alone.
-void reactWithoutCommand(u16 drive)
-{
-    if (gantryMasterOf(drive) && hasFlag(dataOf(drive), cDFR_PowerStageOff))
-        return;
-    const Lead lead(drive, maskOf(drive), hasFaultReaction(drive) ? eFor_Reaction : eFor_Command);
-    if (lead.refusal() == 0)
-        doFaultReaction(drive);
-}
-
 void watchIdleDrive(u16 drive)
 {
     if (localsOf(drive).FaultReactionDone == 0 && isMachineStop())

@@ -116,4 +116,15 @@ void doFaultReaction(u16 drive1, u16 drive2)
     second.finish();
 }
 
+// A reaction that does nothing takes nothing from a job. A gantry has that of its master, unless its slave is on alone.
+bool reactWithoutCommand(u16 drive)
+{
+    if (gantryMasterOf(drive) && DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff))
+        return false;
+    const Lead lead(drive, maskOf(drive), hasFaultReaction(drive) ? eFor_Reaction : eFor_Command);
+    if (lead.refusal() == 0)
+        doFaultReaction(drive);
+    return lead.refusal() == 0;
+}
+
 } // namespace NLxc40

@@ -396,8 +396,6 @@ u32 cancelJL(u16 drive)
 u32 endJL(u16 drive, u32 end)
 {
     Log::trace(cDebugErrors, "\nLXC40. doDCMD_goPositionJL(). leave command");
-    if (end == eERR_MachineStop)
-        doFaultReaction(drive);
     const u32 result = end == eERR_CommandCanceled ? cancelJL(drive) : end;
     if (result != 0)
         Log::trace(cDebugErrors, "\nI: LXC40. doCMD_goPositionJL(). Quit. Result: 0x%x", result);
@@ -453,8 +451,13 @@ u32 doDCMD_goPositionJL(const Command& command)
         const Command asked = readCommand(drive); // without the lead: it waits while the host writes
         const Lead lead(drive, maskOf(drive), eFor_Command);
         if (lead.refusal() == 0) {
-            if (const std::optional<u32> end = followHostJL(asked, ramps, order))
+            if (const std::optional<u32> end = followHostJL(asked, ramps, order)) {
+                if (*end == eERR_MachineStop)
+                    doFaultReaction(drive);
                 return endJL(drive, *end);
+            }
+        } else if (isMachineStop() && reactWithoutCommand(drive)) { // a job had it, and hears of the stop by that
+            return endJL(drive, eERR_MachineStop);
         } else if (commandCode(drive) != eCMD_goPositionJL) {
             return 0;
         }

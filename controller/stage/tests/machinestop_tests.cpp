@@ -190,19 +190,24 @@ TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
     const std::pair<u8, u16> jobs[] = { { eCMD_doJumpCut, 0 },
                                         { eCMD_doJumpCut, NJumpCut::eJC_BN_CTRL_Continous },
                                         { eCMD_doMeander, 0 } };
-    for (const auto& [code, options] : jobs) {
-        SCOPED_TRACE(testing::Message() << +code << " " << options);
-        resetAll();
-        home({ 0, 1 });
-        block().JC.JC_PAR.JC_Ctrl = options;
-        host.start(0, code);
-        ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 55 * mm; })); // in a cut, or on a line
-        ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
-        EXPECT_EQ(host.result(0), eERR_MachineStop);
-        host.wait(1);
-        EXPECT_LT(host.position(0), 60 * mm);
-        EXPECT_EQ(host.position(1), 0);
-    }
+    for (const auto& [code, options] : jobs)
+        for (const bool isLent : { false, true }) { // by a jerk-limited positioning, which never ends by itself
+            SCOPED_TRACE(testing::Message() << +code << " " << options << " " << isLent);
+            resetAll();
+            home({ 0, 1 });
+            if (isLent)
+                host.start(1, eCMD_goPositionJL, { 0, 5 * mm });
+            host.wait(1);
+            block().JC.JC_PAR.JC_Ctrl = options;
+            host.start(0, code);
+            ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 55 * mm; })); // in a cut, or on a line
+            ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+            EXPECT_EQ(host.result(0), eERR_MachineStop);
+            EXPECT_EQ(host.result(1), eERR_MachineStop);
+            host.wait(1);
+            EXPECT_LT(host.position(0), 60 * mm);
+            EXPECT_EQ(host.position(1), 0);
+        }
 }
 
 TEST_F(MachineStop, ReachesTheDriveOfAJobAgainWhenTheJobHasClearedItsFault)

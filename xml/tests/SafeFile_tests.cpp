@@ -6,11 +6,25 @@
 
 #include <grp.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <functional>
+
 #include "FullDisk.h"
 #include "TestFiles.h"
+
+// Called in place of the system whenever a file or folder is synchronised, with its path.
+static std::function<int(const QString& path)> onSynchronise;
+
+extern "C" Z7_EXPORT int fsync(int file)
+{
+    if (onSynchronise)
+        return onSynchronise(QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(file)));
+    return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -31,6 +45,23 @@ TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
     EXPECT_EQ(readFile(cPath), "old");
     EXPECT_EQ(QDir("/tmp").entryList(QDir::Files | QDir::Hidden), QStringList("parameter.xml"))
         << "nothing is left over";
+}
+
+TEST(SafeFile, IsOnTheDiskInItsFolderHoweverThatIsCalledByThen)
+{
+    writeFile("/tmp/param/user.xml", "old");
+    QByteArray afterPowerCut = "old";
+    onSynchronise = [&](const QString& path) {
+        if (path != "/tmp/moved") // the new file, before it takes the place of the old one
+            return QDir("/tmp").rename("param", "moved") ? 0 : -1;
+        afterPowerCut = readFile("/tmp/moved/user.xml");
+        errno = EIO; // too late for an error
+        return -1;
+    };
+    QString error;
+    EXPECT_TRUE(saveFileSafely("/tmp/param/user.xml", "new", cReadWrite, error)) << error;
+    onSynchronise = nullptr;
+    EXPECT_EQ(afterPowerCut, "new");
 }
 
 TEST(SafeFile, RemovesWhatAKilledSaveHasLeftButNotWhatIsBeingWritten)

@@ -147,6 +147,18 @@ bool reachesTheDisk(const QFile& file)
     return ::fsync(file.handle()) == 0 || errno == EINVAL;
 }
 
+// Until its folder is on the disk, too, a power cut brings the old file back. The place holds the folder only as a way,
+// which can't be synchronised. By now the file is replaced, so no failure counts.
+void synchroniseFolder(const CFilePlace& place)
+{
+    const QByteArray path = QFile::encodeName(place.pathBeside(QStringLiteral(".")));
+    const int folder = ::open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    ::fsync(folder);
+    ::close(folder);
+}
+
 } // namespace
 
 bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& error)
@@ -174,6 +186,7 @@ bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::P
         error = cannotWrite(path, qt_error_string(errno));
         return false;
     }
+    synchroniseFolder(place);
     return true;
 }
 

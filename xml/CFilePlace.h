@@ -6,8 +6,8 @@
 
 #include "z7Export.h"
 
-// A link on the way is followed only when root or the running user has made it: any other could lead to any file. The
-// folder is held open, and stays the same one when somebody changes the way to it.
+// As root, a link on the way is followed only when root has made it: any other could lead to any file. The folder is held
+// open, and stays the same one when somebody changes the way to it.
 class Z7_EXPORT CFilePlace
 {
 public:

@@ -10,9 +10,9 @@
 #include "z7Export.h"
 
 // Replaces the file at the path, or creates it. On an error the old file is untouched, the result is false and the
-// text says what went wrong with which file; otherwise the text stays as it is. Only links of root and of the running
-// user are followed, an existing file keeps its owner. The directory must exist. What a killed save of this path has
-// left there is removed.
+// text says what went wrong with which file; otherwise the text stays as it is. Links are followed, by root only those of
+// root. An existing file keeps its owner. The directory must exist. What a killed save of this path has left there is
+// removed.
 Z7_EXPORT bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
                               QString& error);
 

@@ -31,6 +31,20 @@ namespace {
 constexpr QFileDevice::Permissions cReadWrite = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
 const QString cPath = "/tmp/parameter.xml";
 
+// Only root can become one.
+bool isSavedByOrdinaryUser(const QString& path, gid_t group)
+{
+    const pid_t user = fork();
+    if (user == 0) {
+        QString error;
+        const bool isOrdinary = setgroups(1, &group) == 0 && setgid(12) == 0 && setuid(12) == 0;
+        _exit(isOrdinary && saveFileSafely(path, "new", cReadWrite, error) ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(user, &status, 0);
+    return status == 0;
+}
+
 } // namespace
 
 TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
@@ -132,17 +146,22 @@ TEST(SafeFile, LeavesAFileToItsGroup)
     writeFile("/tmp/shared/user.xml", "old");
     ASSERT_EQ(
         chown("/tmp/shared/user.xml", 0, cStaff) | chmod("/tmp/shared/user.xml", 0664) | chmod("/tmp/shared", 0777), 0);
-    const pid_t member = fork();
-    if (member == 0) {
-        QString error;
-        const bool isMember = setgroups(1, &cStaff) == 0 && setgid(12) == 0 && setuid(12) == 0;
-        _exit(isMember && saveFileSafely("/tmp/shared/user.xml", "new", cReadWrite, error) ? 0 : 1);
-    }
-    int status = -1;
-    waitpid(member, &status, 0);
-    EXPECT_EQ(status, 0);
+    EXPECT_TRUE(isSavedByOrdinaryUser("/tmp/shared/user.xml", cStaff));
     EXPECT_EQ(readFile("/tmp/shared/user.xml"), "new");
     EXPECT_EQ(QFileInfo("/tmp/shared/user.xml").groupId(), cStaff);
+}
+
+TEST(SafeFile, OfAnOrdinaryUserIsSavedThroughTheLinkOfAColleague)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make a link for somebody else";
+    constexpr gid_t cStaff = 34;
+    writeFile("/tmp/disk/folder/user.xml", "old");
+    ASSERT_EQ(chmod("/tmp/disk/folder/user.xml", 0666) | chmod("/tmp/disk/folder", 0777), 0);
+    ASSERT_TRUE(QFile::link("folder", "/tmp/disk/shared"));
+    ASSERT_EQ(lchown("/tmp/disk/shared", 13, cStaff), 0);
+    EXPECT_TRUE(isSavedByOrdinaryUser("/tmp/disk/shared/user.xml", cStaff));
+    EXPECT_EQ(readFile("/tmp/disk/folder/user.xml"), "new");
 }
 
 TEST(SafeFile, FollowsNoLinkOfAStranger)

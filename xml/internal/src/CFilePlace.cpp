@@ -12,17 +12,11 @@
 #include <cerrno>
 #include <climits>
 
+#include "ForeignLink.h"
+
 namespace {
 
 constexpr int cNoLink = O_PATH | O_NOFOLLOW | O_CLOEXEC;
-
-bool isTrusted(uid_t owner)
-{
-    constexpr uid_t cRoot = 0;
-    constexpr uid_t cUnknown = 65534; // what root's files show in a user name space that he doesn't belong to
-    const uid_t user = ::geteuid();
-    return owner == cRoot || owner == user || (owner == cUnknown && user != cRoot);
-}
 
 QByteArray targetOf(int link)
 {
@@ -77,7 +71,7 @@ bool CFilePlace::find(QByteArrayList names)
         if (S_ISLNK(status.st_mode)) {
             const QByteArray target = targetOf(found);
             ::close(found);
-            if (!isTrusted(status.st_uid)) {
+            if (isForeignLink(status)) {
                 mError = QCoreApplication::translate("CFilePlace", "%1 is a link of another user").arg(mName);
                 return false;
             }

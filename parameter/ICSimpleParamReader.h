@@ -31,7 +31,7 @@ public:
     virtual u32 paramFileVersion() const = 0;
 
     // A name without a suffix gets its own. One path stands for the pair, whichever suffix it has. With full access the
-    // result is true even when a file can't be loaded.
+    // result is true even when a file can't be loaded, or doesn't hold the hardware id: only `errMsg` tells.
     virtual bool load(QString paramDefFile, QString paramFile, QString& errMsg) = 0;
     virtual bool load(QString path, QString& errMsg) = 0;
     virtual QString paramDefFileName() const = 0;

@@ -189,24 +189,29 @@ TEST_F(SimpleReader, FindsItsValuesAgainWhenItsHardwareIdIsPadded)
     }
 }
 
-TEST_F(SimpleReader, AddsOneMoreMotorToThoseOfTheFile)
+TEST_F(SimpleReader, AddsOneMoreMotorToThoseOfTheFileAndTellsThatItWasMissing)
 {
+    writeFile(cValuePath, readFile(cValuePath).replace("<Data", "<Head><Author>me</Author></Head><Data"));
     const auto readBig = [&](const char* motor, EAccessRight right, int defaultValue) {
         const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, motor, right, nullptr,
                                                                cVersion, cVersion));
+        reader->setMetaData("somebody else", "");
         reader->load(cValuePath, problems);
+        EXPECT_EQ(reader->parameterFile()->author(), right == E_ACCESS_READ_WRITE ? "" : "me");
         int value = 0;
         reader->getParam(8, "big", "G", value, defaultValue, problems, 0, nullptr);
         return value;
     };
     readBig("B", E_ACCESS_READ_WRITE, 7);
-    EXPECT_NE(told(), "") << "only full access adds one";
+    const QString missing = "File \"" + cValuePath + "\" load error: There is no matching hardware id for 'B'.\n";
+    EXPECT_EQ(told().left(missing.size()), missing) << "only full access adds one";
 
     EXPECT_EQ(readBig("B", E_ACCESS_FULL, 500), 500);
-    EXPECT_EQ(told(), "");
+    EXPECT_EQ(told(), missing);
     EXPECT_EQ(contentsSetAside(cValuePath), QByteArrayList());
     EXPECT_EQ(readBig("A", E_ACCESS_READ_ONLY, 7), 300);
     EXPECT_EQ(readBig("B", E_ACCESS_READ_ONLY, 7), 500);
+    EXPECT_EQ(told(), "");
 }
 
 TEST_F(SimpleReader, GoesBackToItsOwnMotorWhenItsFilesAreClosed)

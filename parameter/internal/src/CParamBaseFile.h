@@ -43,9 +43,6 @@ enum EParamFileResult : int {
     eBadVisibleId = 37
 };
 
-// What becomes of a sound file that doesn't hold the hardware id that was asked for.
-enum EMissingId { eRefuseMissingId, eKeepMissingId };
-
 class CParamBaseFile : public CXmlAbstractZor7File
 {
 public:

@@ -48,7 +48,7 @@ bool CParamValueFile::acceptsVersion(const QString& expected, const QString& fou
 }
 
 EParamFileResult CParamValueFile::loadAll(const QString& path, const QString& version, std::optional<u8> asSubDevId,
-                                          TParameterSets& sets, QString& hardwareId, EMissingId missingId)
+                                          TParameterSets& sets, QString& hardwareId, bool* holdsId)
 {
     if (const EParamFileResult error = openDocument(path, mRootTag, version))
         return error;
@@ -56,11 +56,17 @@ EParamFileResult CParamValueFile::loadAll(const QString& path, const QString& ve
         return refuse(path, parseErrorPrefix(), error);
     if (sets.count(hardwareId.trimmed())) // an id that was saved with blanks around it is read without them
         hardwareId = hardwareId.trimmed();
+    const QString loadErrorPrefix = tr("File \"%1\" load error: ");
     QString accepted = hardwareId;
-    if (handler().handleHardwareIdError(accepted, hardwareIdsOf(sets), mErrorMsg))
+    const bool isAccepted = handler().handleHardwareIdError(accepted, hardwareIdsOf(sets), mErrorMsg);
+    if (isAccepted)
         hardwareId = accepted;
-    else if (missingId == eRefuseMissingId)
-        return refuse(path, tr("File \"%1\" load error: "), eHardwareIdRejected);
+    else if (holdsId)
+        mErrorMsg.prepend(fill(loadErrorPrefix, path));
+    else
+        return refuse(path, loadErrorPrefix, eHardwareIdRejected);
+    if (holdsId)
+        *holdsId = isAccepted;
     logText(logfile(), eTraceItems,
             fill(tr("Parameter file \"%1\" loaded successfully. There are parameters for %2 hardware id(s)."), path,
                  sets.size()));

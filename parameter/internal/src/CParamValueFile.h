@@ -22,9 +22,9 @@ public:
     CParamValueFile(Nz7eGlobal::EParamFileType type, ICLogfile* logfile, CParameterFileErrorHandler* handler);
 
     // Reads all hardware ids, and lets the handler choose one. With `asSubDevId`, only the first sub-device of each is
-    // read, and gets that id.
+    // read, and gets that id. With `holdsId`, a file without the hardware id is loaded too, and errorMsg() tells of it.
     EParamFileResult loadAll(const QString& path, const QString& version, std::optional<u8> asSubDevId,
-                             TParameterSets& sets, QString& hardwareId, EMissingId missingId = eRefuseMissingId);
+                             TParameterSets& sets, QString& hardwareId, bool* holdsId = nullptr);
     // Reads the first hardware id that the handler takes for the given one.
     EParamFileResult loadOne(const QString& path, const QString& version, const QString& hardwareId,
                              TParameterSet& set);

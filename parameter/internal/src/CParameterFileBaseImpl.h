@@ -88,8 +88,9 @@ public:
     bool loadParamFileAsSubDevId(const QString& path, u8 subDevId, const QString& hardwareId, u32 version) override;
     bool saveParamDefFile(const QString& path, u32 version) override;
     bool saveParamFile(const QString& path, const QString& hardwareId, u32 version) override;
-    // As loadParamFile(), but a file that doesn't hold the id is as good: the id is selected, to be added.
-    bool loadParamFileFor(const QString& path, const QString& hardwareId, u32 version);
+    // As loadParamFile(), but a file that doesn't hold the id is as good: the id is selected, to be added, and errorMsg()
+    // tells that it was missing.
+    bool loadParamFileFor(const QString& path, const QString& hardwareId, u32 version, bool& holdsId);
     void markUnread(const QString& path) { mUnreadableFiles->add(path); } // as if it had failed to load
 
     // Values from elsewhere (ParameterFileImport.cpp)
@@ -117,7 +118,7 @@ private:
     ICParamTreeNode* refuseNode(const QString& message) const;
 
     bool loadValues(const QString& path, std::optional<u8> asSubDevId, QString hardwareId, u32 version,
-                    EMissingId missingId = eRefuseMissingId);
+                    bool* holdsId = nullptr); // without it, a file that doesn't hold the id is refused
     void merge(TParameterSets sets);
     void addReferences(const CParamDefItem& definition);
 

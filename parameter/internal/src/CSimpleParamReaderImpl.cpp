@@ -104,10 +104,11 @@ bool CSimpleParamReaderImpl::load(QString paramDefFile, QString paramFile, QStri
         mParamFile->markUnread(mParamFileName);
         return false;
     }
-    const auto loadValues =
-        mayCreate() ? &CParameterFileBaseImpl::loadParamFileFor : &CParameterFileBaseImpl::loadParamFile;
-    mParamFileLoaded =
-        passOnError((mParamFile.get()->*loadValues)(mParamFileName, hardwareId(), mParamFileVersion), errMsg);
+    bool holdsId = true;
+    mParamFileLoaded = mayCreate()
+                           ? mParamFile->loadParamFileFor(mParamFileName, hardwareId(), mParamFileVersion, holdsId)
+                           : mParamFile->loadParamFile(mParamFileName, hardwareId(), mParamFileVersion);
+    passOnError(mParamFileLoaded && holdsId, errMsg);
     return mParamFileLoaded || mayCreate();
 }
 

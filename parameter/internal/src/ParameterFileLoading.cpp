@@ -35,9 +35,10 @@ bool CParameterFileBaseImpl::loadParamFile(const QString& path, const QString& h
     return loadValues(path, std::nullopt, hardwareId, version);
 }
 
-bool CParameterFileBaseImpl::loadParamFileFor(const QString& path, const QString& hardwareId, u32 version)
+bool CParameterFileBaseImpl::loadParamFileFor(const QString& path, const QString& hardwareId, u32 version,
+                                              bool& holdsId)
 {
-    return loadValues(path, std::nullopt, hardwareId, version, eKeepMissingId);
+    return loadValues(path, std::nullopt, hardwareId, version, &holdsId);
 }
 
 bool CParameterFileBaseImpl::loadParamFileAsSubDevId(const QString& path, u8 subDevId, const QString& hardwareId,
@@ -47,12 +48,12 @@ bool CParameterFileBaseImpl::loadParamFileAsSubDevId(const QString& path, u8 sub
 }
 
 bool CParameterFileBaseImpl::loadValues(const QString& path, std::optional<u8> asSubDevId, QString hardwareId,
-                                        u32 version, EMissingId missingId)
+                                        u32 version, bool* holdsId)
 {
     CParamValueFile file(mFileType, mLogfile, mErrorHandler.get());
     file.setUnreadableFiles(mUnreadableFiles);
     TParameterSets sets;
-    if (file.loadAll(path, CStr::revisionToString(version), asSubDevId, sets, hardwareId, missingId) != eLoaded)
+    if (file.loadAll(path, CStr::revisionToString(version), asSubDevId, sets, hardwareId, holdsId) != eLoaded)
         return fail(file.errorMsg(), tr("Loading parameter value file failed"));
     mHardwareId = hardwareId;
     mHead = file.head();
@@ -60,6 +61,8 @@ bool CParameterFileBaseImpl::loadValues(const QString& path, std::optional<u8> a
     mSubDevices.types.insert(file.subDevices().types);
     mSubDevices.names.insert(file.subDevices().names);
     merge(std::move(sets));
+    if (holdsId && !*holdsId)
+        fail(file.errorMsg());
     return true;
 }
 

@@ -54,6 +54,7 @@ protected:
 private:
     QString translated(const char* text) const; // in the context of the server's own class
 
+    const QString mSettingsFile;
     QTextStream mConsole;
     u32 mLogMode = eUsualMode;
 };

@@ -27,6 +27,10 @@ public:
     static ICXmlSettings* createXmlSettings(QString fileName, QString version);
     static ICXmlSettings* createXmlSettings(const QByteArray& buffer, const QString& version);
 
+    // For a change to a file that others edit, too. Null when it is missing or can't be read: then it stays as it is, and
+    // the reason goes to the system log.
+    static ICXmlSettings* openXmlSettings(const QString& fileName, const QString& version);
+
     // Writes the settings to their file when they have one and were changed.
     virtual ~ICXmlSettings() = default;
 

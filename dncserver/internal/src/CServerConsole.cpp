@@ -7,11 +7,16 @@
 
 #include <csignal>
 
+namespace {
+
+constexpr char cSettingsVersion[] = "1.0";
+
+} // namespace
+
 CServerConsole::CServerConsole(const QString& settingsFileName, ICLogfile* log)
-    : mpLogfile(log),
-      mpSettings(ICXmlSettings::createXmlSettings(CPath::constConfigPath(true) + settingsFileName, "1.0")),
-      mConsole(stdout)
+    : mpLogfile(log), mSettingsFile(CPath::constConfigPath(true) + settingsFileName), mConsole(stdout)
 {
+    mpSettings.reset(ICXmlSettings::createXmlSettings(mSettingsFile, cSettingsVersion));
 }
 
 void CServerConsole::readLogSettings()
@@ -52,7 +57,10 @@ void CServerConsole::toggleDncTrace()
 {
     mTraceEnabled = !mTraceEnabled;
     dncTrace();
-    mpSettings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+    // Somebody may have changed the file since the start, or be at it.
+    const std::unique_ptr<ICXmlSettings> settings(ICXmlSettings::openXmlSettings(mSettingsFile, cSettingsVersion));
+    if (settings)
+        settings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
 }
 
 void CServerConsole::StdInReceived(QChar aChar)

@@ -112,27 +112,33 @@ ICXmlSettings* ICXmlSettings::createXmlSettings(const QByteArray& buffer, const 
     return new CXmlSettingsImpl(buffer, version);
 }
 
-CXmlSettingsImpl::CXmlSettingsImpl(const QString& fileName, const QString& version)
-    : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get()), mFileName(fileName)
+ICXmlSettings* ICXmlSettings::openXmlSettings(const QString& fileName, const QString& version)
+{
+    auto settings = std::make_unique<CXmlSettingsImpl>();
+    return settings->load(fileName, version) ? settings.release() : nullptr;
+}
+
+CXmlSettingsImpl::CXmlSettingsImpl()
+    : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get())
 {
     mFile.setTextCodec(cCodec);
+}
+
+CXmlSettingsImpl::CXmlSettingsImpl(const QString& fileName, const QString& version) : CXmlSettingsImpl()
+{
     if (fileName.isEmpty() || !QFileInfo::exists(fileName)) {
+        mFileName = fileName;
         startEmpty(version);
         mChanged = true;
         save();
         return;
     }
-    QString error;
-    if (!mFile.open(fileName, TAG_ROOT_XML_SETTINGS, version, error)) {
-        writeSystemLog(error);
+    if (!load(fileName, version))
         startEmpty(version); // the file is renamed when something is written to its path
-    }
 }
 
-CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& version)
-    : mBoard(ICLogfile::createLogfile(ICLogfile::E_NullLog, QString(), 0)), mFile(mBoard.get())
+CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& version) : CXmlSettingsImpl()
 {
-    mFile.setTextCodec(cCodec);
     QString error;
     if (mFile.open(buffer, TAG_ROOT_XML_SETTINGS, version, error) != 0)
         startEmpty(version);
@@ -141,6 +147,16 @@ CXmlSettingsImpl::CXmlSettingsImpl(const QByteArray& buffer, const QString& vers
 CXmlSettingsImpl::~CXmlSettingsImpl()
 {
     save();
+}
+
+bool CXmlSettingsImpl::load(const QString& fileName, const QString& version)
+{
+    mFileName = fileName;
+    QString error;
+    const bool isLoaded = mFile.open(fileName, TAG_ROOT_XML_SETTINGS, version, error);
+    if (!isLoaded)
+        writeSystemLog(error);
+    return isLoaded;
 }
 
 void CXmlSettingsImpl::startEmpty(const QString& version)

@@ -11,9 +11,12 @@
 class CXmlSettingsImpl final : public ICXmlSettings
 {
 public:
+    CXmlSettingsImpl(); // without a document, until load() has brought one
     CXmlSettingsImpl(const QString& fileName, const QString& version);
     CXmlSettingsImpl(const QByteArray& buffer, const QString& version);
     ~CXmlSettingsImpl() override;
+
+    bool load(const QString& fileName, const QString& version);
 
     bool getValue(QString group, QString key, QString& value) override;
     bool getValue(QString group, QString key, u8& value) override;

@@ -167,6 +167,19 @@ TEST(Logfile, BecomesTheOldOneWhenItIsFullAndNoLineOfAnyWriterIsLost)
     }
 }
 
+TEST(Logfile, MakesItsFolderAgainWhenItIsFull)
+{
+    const std::unique_ptr<ICLogfile> log = fileLog();
+    QDir folder(CPath::logPath(false));
+    ASSERT_TRUE(folder.removeRecursively());
+    logText(log.get(), "a line");
+    EXPECT_FALSE(folder.exists()) << "whoever has deleted it may do without it";
+    for (int i = 0; i < 21; ++i)
+        logText(log.get(), QString(1'000'000, 'a'));
+    logText(log.get(), "the last line");
+    EXPECT_TRUE(readFile(folder.filePath("test.log")).endsWith("the last line\n"));
+}
+
 TEST(Logfile, DoesNotWaitForTheReaderOfAPipeThatHasTakenItsPlace)
 {
     const std::unique_ptr<ICLogfile> log = fileLog();

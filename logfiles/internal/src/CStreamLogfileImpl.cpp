@@ -176,6 +176,9 @@ void CStreamLogfileImpl::leaveFullFile()
         ::flock(mDescriptor, LOCK_UN);
         if (stays)
             return;
+    } else if (file.st_size >= cMaxFileSize) {
+        // Somebody has deleted it, maybe with its folder.
+        CPath::createDirectory(QFileInfo(QFile::decodeName(mPath)).path());
     }
     const int next = openToAppend(mPath, O_NOFOLLOW | O_NONBLOCK); // it may be a pipe by now
     if (next < 0)

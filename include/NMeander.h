@@ -17,7 +17,8 @@
 
 namespace NMeander {
 
-// ME_CTRL_FLAGS (masks)
+// ME_CTRL_FLAGS (masks). With eRotate and pulses, pixels are missing at the edge of the area where its lines drift, or
+// are shorter along Y, by more than their run-up. ME_SURFACE_OFFSET makes that longer.
 constexpr u8 eSmooth = 1 << 0;       // stretch the X step over the whole turn of Y
 constexpr u8 eRotate = 1 << 1;       // rotate the area onto P0-P1, in place of shearing it
 constexpr u8 eEnEncoderFct = 1 << 2; // encoder emulation for the scanner cards

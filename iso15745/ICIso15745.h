@@ -17,7 +17,8 @@ public:
     virtual ~ICIso15745() = default;
 
     // Adds the file to what the reader holds, so an object that is there already is an error. What was read before an
-    // error stays.
+    // error stays. `vendorName` and `productName` must have the attribute `readOnly`, and there may be no
+    // `standardComplianceList`.
     virtual bool load(const QString& fileName, QString& error) = 0;
     // Descriptions can't be written: always false.
     virtual bool save(const QString& fileName, QString& error) = 0;

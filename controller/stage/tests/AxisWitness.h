@@ -93,6 +93,8 @@ public:
             return;
         tell() << "drive " << drive << " cancel";
         axes[drive].order->cancelledAt = mCycle;
+        if (!has(drive, NLxc40::eFLG_Busy))
+            axes[drive].order->takeEffect = nullptr; // the drive's task will find the cancel in its place
         out.DRV[drive].Command = NLxc40::eCMD_cancelCommand;
         endWays(*axes[drive].order);
     }

@@ -155,6 +155,9 @@ struct RandomHost : testing::TestWithParam<int>, RandomMachine {
     {
         const i32 speed = anySpeed();
         axes[drive].ownSpeed = std::max<double>(axes[drive].ownSpeed, speed);
+        if (const std::optional<int> master = axes[drive].master; master && axes[*master].order)
+            for (Way& way : axes[*master].order->ways) // that may be about to bring its slave into line
+                way.speed = way.drive == drive ? std::max(way.speed, speedOf(drive, 0)) : way.speed;
         return { eCMD_setVelocity, { 0, speedToHost(drive, speed) } };
     }
 

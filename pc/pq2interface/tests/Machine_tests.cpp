@@ -22,6 +22,7 @@ protected:
         initialize();
         connect();
     }
+    ~WholeMachine() override { PQ2_releaseLibrary(); } // while the machine answers
 
     RunningMachine machine { cOptions };
 };
@@ -248,5 +249,28 @@ TEST_F(WholeMachine, NoWaitEndsBeforeTheDrivesAreWhereTheyWereSent)
         EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
         EXPECT_EQ(wait.wait(2), PQ2_OK);
         EXPECT_EQ(PQ2_isCommandBusy(2) | PQ2_getError(1), 0) << wait.name;
+    }
+}
+
+TEST_F(WholeMachine, ADriveGoesBackToItsPlaceWhenItIsSentThereAgain)
+{
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage), PQ2_OK);
+    const tsExposure area = { 10, 10, 10, 12, 1, 1, 2, 2, {} };
+    const double limits[7] = { 50, 50, 1000, 1000, 1e5, 1e5 };
+    const tsParameters parameters = {};
+    ASSERT_EQ(PQ2_setExposureParameter(0, &area) | PQ2_setProfileParameter(0, limits), PQ2_OK);
+    ASSERT_EQ(PQ2_setMeanderParameter(0, &parameters), PQ2_OK);
+    for (int time = 0; time < 2; ++time) {
+        // A host may repeat its order without a pause, from when the drive sets off.
+        EXPECT_TRUE(eventually([] {
+            EXPECT_EQ(PQ2_startPositioningJL(0, 30, 100), PQ2_OK);
+            return std::abs(truePosition(0) - 30) < 0.001;
+        }));
+        EXPECT_EQ(PQ2_waitPositionWindow(1), PQ2_OK);
+        EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
+        while (PQ2_isCommandBusy(2))
+            EXPECT_EQ(PQ2_startPositioningJL(0, 30, 100), PQ2_OK);
+        EXPECT_EQ(PQ2_getError(1), PQ2_OK);
+        EXPECT_LT(truePosition(0), 20);
     }
 }

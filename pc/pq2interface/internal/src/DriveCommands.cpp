@@ -2,6 +2,7 @@
 #include "DriveSteps.h"
 #include "Fill.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace NLxc40;
@@ -135,26 +136,66 @@ int waitForArrival(u16 commanded, const Runs& runs, u16 drives)
     return result ? result : errorIn(runs, setOf(commanded));
 }
 
+i64 distanceTo(double target, const SImages& now, u16 drive)
+{
+    return std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
+}
+
+int readWindow(u16 drive, double& window)
+{
+    const int failure = readLength(drive, cPositionWindow, window);
+    window += 1; // the position is cut to whole units
+    return failure;
+}
+
 // A drive that somebody has stopped on its way shows "in position" too, wherever that was. One that has arrived may
 // still ring around its window.
 int checkPosition(u16 drive, double target)
 {
-    const auto distanceIn = [&](const SImages& now) {
-        return std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
-    };
-    if (distanceIn(pq2Data().images.get()) == 0)
+    if (distanceTo(target, pq2Data().images.get(), drive) == 0)
         return PQ2_OK;
     double window = 0;
-    if (const int failure = readLength(drive, cPositionWindow, window))
+    if (const int failure = readWindow(drive, window))
         return failure;
     const auto isThere = [&](const SImages& now) {
-        return distanceIn(now) < window + 1 ? setOf(drive) : u16 {}; // the position is cut to whole units
+        return distanceTo(target, now, drive) < window ? setOf(drive) : u16 {};
     };
     const int result = waitUntil(setOf(drive), isThere, cRingingMs);
     if (result != PQ2_TIME_OUT)
         return result;
     const int reason = checkOnAndHomed(pq2Data().images.get(), setOf(drive));
     return reason ? reason : PQ2_NOT_IN_POSITION;
+}
+
+// While a drive rests under a jerk-limited positioning, a vector or a job can have it. The images don't show which drives
+// a job has, nor what is being cancelled.
+bool mayBeLent(u16 drive, const SImages& now)
+{
+    const auto others = drivesIn(now.busy() & ~setOf(drive));
+    return std::any_of(others.begin(), others.end(), [&](u16 other) {
+        const tsPDO_SPT_DRV command = now.command.DRV[other];
+        return command.Command == eCMD_doMeander || command.Command == eCMD_doJumpCut
+               || command.Command == eCMD_cancelCommand
+               || (command.Command == eCMD_doVector && command.Parameter_0 == drive);
+    });
+}
+
+// The controller follows a record only when that changes. When another command has moved the drive since, one that is
+// asked for again has to begin anew.
+int endIfMovedAway(u16 drive, double position, const tsPDO_SPT_DRV& asked)
+{
+    const SImages now = pq2Data().images.get();
+    const tsPDO_SPT_DRV running = now.command.DRV[drive];
+    const bool isAskedAgain = running.Command == asked.Command && running.Parameter_1 == asked.Parameter_1
+                              && running.Parameter_2 == asked.Parameter_2;
+    const bool isAtRest = now.busy() & now.inPosition() & setOf(drive); // one that is just setting off isn't
+    const i64 distance = distanceTo(position, now, drive);
+    if (!isAskedAgain || !isAtRest || distance == 0 || mayBeLent(drive, now))
+        return PQ2_OK;
+    double window = 0;
+    if (const int failure = readWindow(drive, window))
+        return failure;
+    return distance < window ? PQ2_OK : PQ2_cancelCommand(setOf(drive));
 }
 
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
@@ -279,6 +320,8 @@ int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
     if (!command.fits())
         return PQ2_WRONG_VALUE;
     print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
+    if (const int failure = endIfMovedAway(drive, position, command.record()))
+        return failure;
     const int written = write(setOf(drive), command);
     return written ? written : startCommand(setOf(drive), command, 0);
 }

@@ -97,7 +97,7 @@ void CServiceChannel::awaitAddress()
     if (answer == eAcknowledged) {
         sendData();
         mRecord.VX2_INT_State = eZF4_Data;
-    } else if (answer == eFailed) {
+    } else if (answer != eWaiting) {
         Log::trace(cDebugErrors, "\nTimeOut. Drive: %d", mDrive);
         mRecord.VX2_INT_State = eZF4_Error;
     }
@@ -108,10 +108,12 @@ void CServiceChannel::awaitData()
     const EReply answer = reply();
     if (answer == eWaiting)
         return;
-    if (answer == eFailed) {
+    if (answer != eAcknowledged) {
         if (!isWrite() && mRecord.VX2_INT_Error == cNoMoreData)
             mRecord.VX2_INT_Error = 0;
-        const bool isShortRead = !isWrite() && mRecord.VX2_INT_Error == 0;
+        // Some drives fall silent behind their last byte. So they do in every attempt, unlike the bus that loses a piece.
+        const bool isLost = answer == eTimedOut && mRecord.repetitions > 0;
+        const bool isShortRead = !isWrite() && mRecord.VX2_INT_Error == 0 && !isLost;
         if (!isShortRead)
             Log::trace(cDebugErrors, "\nTimeOut-%c. Drive: %d", isWrite() ? 'w' : 'r', mDrive);
         mRecord.VX2_INT_State = isShortRead ? eZF4_Ready : eZF4_Error;
@@ -196,12 +198,12 @@ CServiceChannel::EReply CServiceChannel::reply()
         if (--mRecord.VX2_INT_Time >= 0)
             return eWaiting;
         mOut->sv_ctrl ^= cToggle; // taken back, or a drive that wakes up would carry out what has been given up
-        return eFailed;
+        return eTimedOut;
     }
     if ((state & cServiceFault) == 0)
         return eAcknowledged;
     mRecord.VX2_INT_Error = static_cast<u32>(mIn->sv_v);
-    return eFailed;
+    return eRefused;
 }
 
 void CServiceChannel::show() const

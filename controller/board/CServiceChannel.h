@@ -39,7 +39,7 @@ private:
     bool repeatOrGiveUp(Request& answer);
 
     void send(EFunction function, u32 value);
-    enum EReply { eWaiting, eAcknowledged, eFailed };
+    enum EReply { eWaiting, eAcknowledged, eRefused, eTimedOut };
     EReply reply();
     bool isWrite() const { return mRecord.VX2_INT_RdWr != eVX2_Read; }
     void show() const;

@@ -100,6 +100,31 @@ TEST(ServiceChannel, RepeatsALongWriteWholeWhicheverPieceIsLost)
     EXPECT_EQ(block().internals[0].VX2_ErrorCounter, 13u);
 }
 
+TEST(ServiceChannel, ReadsToTheEndOfTheDataWhicheverPieceIsLost)
+{
+    start();
+    SDrivePanel& drive = axis(1);
+    std::iota(drive.dataMemory, drive.dataMemory + 100, u8 { 1 });
+    for (u32 lost = 1; lost <= 13; ++lost) {
+        drive.losePiece = lost;
+        const tsVX2Interface& slot = post(eVX2_Read, 112, 4, 48);
+        EXPECT_EQ(resultOf(slot), 0u);
+        EXPECT_EQ(slot.VX2_Length, 48) << lost;
+        EXPECT_EQ(std::memcmp(slot.VX2_ObjData, drive.dataMemory + 4, 48), 0) << lost;
+    }
+
+    // Some drives don't say that there is no more: they fall silent behind their last byte, each time.
+    const tsVX2Interface& slot = post(eVX2_Read, 112, 4, 48);
+    EXPECT_TRUE(runUntil([&] {
+        if (drive.losePiece == 0)
+            drive.losePiece = 7;
+        return slot.VX2_State == eVX2_Done;
+    }));
+    EXPECT_EQ(slot.VX2_Error, 0u);
+    EXPECT_EQ(slot.VX2_Length, 20);
+    EXPECT_EQ(std::memcmp(slot.VX2_ObjData, drive.dataMemory + 4, 20), 0);
+}
+
 TEST(ServiceChannel, WritesAnArrayUpToItsFirstFailure)
 {
     start();
@@ -120,6 +145,7 @@ TEST(ServiceChannel, NeverDeliversBytesThatDidNotArrive)
     EXPECT_EQ(resultOf(slot), 0u) << "the drive ends the read";
     EXPECT_EQ(slot.VX2_Length, 8);
     EXPECT_EQ(slot.VX2_ObjData[7], 63);
+    EXPECT_EQ(block().internals[0].VX2_ErrorCounter, 0u) << "its word is final";
     EXPECT_EQ(resultOf(post(eVX2_Read, 212, 64, 4)), cTransferFailed);
 
     i32 position = 0;

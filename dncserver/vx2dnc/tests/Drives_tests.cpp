@@ -19,6 +19,7 @@ TEST(DrivesBehindTheGateway, AreReachedByEveryCommand)
     } exchanges[] = {
         { "write data memory", "04 00  02 1000 a1a2a3a4", "84 00 00 00" },
         { "read it", "03 00  02 1000", "83 00 04 00 a1 a2 a3 a4" },
+        { "read more of it", "03 00  04 1000", "83 00 08 00 a1 a2 a3 a4 00 00 00 00" },
         { "write behind its end", "04 00  01 0010 a1a2", "84 00 00 02" },
         { "start an operation", "09 00  02 11 22 3344", "89 00 00 00" },
         { "check it", "0a 00", "8a 00 04 00 11 22 33 44" },
@@ -28,8 +29,10 @@ TEST(DrivesBehindTheGateway, AreReachedByEveryCommand)
         { "write a wide object", "0e 00  d400 38000000 06 414243444546", "8e 00 01 00 00" },
         { "read it to its end", "0d 00  d400 38000000", "8d 00 0a 00 08 00 41 42 43 44 45 46 00 00" },
     };
-    for (const auto& exchange : exchanges)
+    for (const auto& exchange : exchanges) {
+        drive.losePiece = 3; // of the long ones; the bus repeats them
         EXPECT_EQ(tool.command(1, exchange.command), exchange.response) << exchange.what;
+    }
     EXPECT_EQ(drive.dataMemory[4 + 0x10], 0xA1);
     EXPECT_EQ(drive.objects[0x87], 0x44332211u);
     EXPECT_EQ(drive.objects[413], 0x12345678u);

@@ -18,8 +18,9 @@ constexpr int cBusSlots = 24; // drive n of the controller has slot 2n, unless i
 constexpr int cDriveObjects = 576;
 
 // What can be seen and changed of a drive, at any time. It lasts until the machine is switched off, so an axis stays where
-// it is when the controller starts anew. That of slot n lies in block 100 + n of the shared memory "BOARD". Programs use
-// board_drive(), persons the tool: "panel drive 0" shows it, "panel drive 0 raiseFault 26" changes it.
+// it is when the controller starts anew, and a drive in its fault. That of slot n lies in block 100 + n of the shared
+// memory "BOARD". Programs use board_drive(), persons the tool: "panel drive 0" shows it, "panel drive 0 raiseFault 26"
+// changes it.
 // Positions are increments of 0.1 µm, as the encoder counts them.
 struct SDrivePanel {
     // What the drive shows

@@ -129,6 +129,17 @@ TEST(Homing, FindsAZeroPulseAtOnceThatTheAxisIsParkedOn)
     EXPECT_EQ(referencePoint(0), axis(0).firstZeroPulse);
 }
 
+TEST(Homing, PassesALimitSwitchWithADriveThatHadAFaultBeforeTheStart)
+{
+    axis(0).objects[eVX2_Error] = axis(0).objects[eVX2_FirstError] = eE2_MotorTemperature;
+    start();
+    EXPECT_TRUE(DCMD_isVX2ErrorFlagSet(0));
+    EXPECT_EQ(DCMD_getVX2Error(0), eE2_MotorTemperature);
+    prepare(0, eCAL_LimitSwitchN);
+    EXPECT_EQ(DCMD_doHoming(0), 0u);
+    expectAtRestWithItsOwnProfile(0, true);
+}
+
 TEST(Homing, SquaresAGantryByItsCamsWithinTheAllowedAdjustment)
 {
     start();

@@ -57,6 +57,13 @@ void CSimulatedDrive::fillNewPanel(SDrivePanel& panel, int slot)
     panel.objects[eObject_CurrentResolution] = 10;
 }
 
+// The drives keep their power while the controller starts anew, and so their faults.
+CSimulatedDrive::CSimulatedDrive(int slot) : mPanel(board_drive(slot))
+{
+    if (mPanel.objects[eObject_FirstFault] != 0)
+        mState = eFault;
+}
+
 void CSimulatedDrive::exchange(const SToDrive& from, SFromDrive& to)
 {
     if (mPanel.isSilent != 0)

@@ -6,7 +6,7 @@
 class CSimulatedDrive
 {
 public:
-    explicit CSimulatedDrive(int slot) : mPanel(board_drive(slot)) { }
+    explicit CSimulatedDrive(int slot);
 
     static void fillNewPanel(SDrivePanel& panel, int slot);
 

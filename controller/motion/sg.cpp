@@ -93,7 +93,7 @@ void prepareQuickStop(tsDriveData& drive)
 
 // The axis of a drive that was stopped dead first follows the set points that are still on the bus, and then comes back.
 // A second stop in that time would take the overshoot for its place, and send the set point to and fro.
-constexpr u8 cOvershootCycles = 6;
+constexpr u8 cOvershootCycles = 11;
 std::atomic<u8> overshootCyclesLeft[cMaxDrives];
 
 i64 placeToStop(u16 number, const tsDriveData& drive)

@@ -50,7 +50,7 @@ bool isTurning(const tsDriveData& drive, i64 position)
 bool isJump(const tsDriveData& drive, i64 position)
 {
     constexpr i64 cLargestGain = 500 * cIncrement; // 200 m/s²
-    constexpr i64 cCyclesBehind = 5;               // the axis, as the controller sees it
+    constexpr i64 cCyclesBehind = 8;               // the axis, as the controller sees it
     if (!hasFlag(drive, cDFR_OM_0))
         return false; // the drive doesn't follow its set points
     const i64 longest = (isTurning(drive, position) ? cCyclesBehind : 1) * magnitude(lastStep(drive)) + cLargestGain;

@@ -112,8 +112,8 @@ TEST(SimulatedDrive, FaultsOnWhatNoAxisCouldFollow)
         { "a sharp start", 0, 500, 0 },
         { "a jump from rest", 0, 501, eE2_InterpolationFault },
         { "a jump on the way", 400, 1000, eE2_InterpolationFault },
-        { "back to where it was seen", 400, -2000, 0 },
-        { "a jump back", 400, -3000, eE2_InterpolationFault },
+        { "back to where it was seen", 400, -3200, 0 },
+        { "a jump back", 400, -4000, eE2_InterpolationFault },
     };
     for (const auto& move : cases) {
         ASSERT_EQ(DV::DCMD_turnOn(0), 0u);

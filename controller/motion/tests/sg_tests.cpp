@@ -295,6 +295,26 @@ TEST_F(Motion, AGearTakesAScaleThatAClientWritesAndKeepsToNoVelocityLimit)
     EXPECT_EQ(+y.DriveError, 0u);
 }
 
+TEST_F(Motion, ADriveThatWasStoppedDeadStaysThereWhileItsAxisOvershoots)
+{
+    constexpr int cBehind = 8; // cycles; the newest in the history is that of the cycle before
+    afterCycle = [&] {
+        x.s_act_0 = x.s_spt_history[(x.s_spt_history_index + cHistoryLength + 1 - cBehind) % cHistoryLength];
+    };
+    for (int pause = 0; pause < 20; ++pause) {
+        reset();
+        ASSERT_EQ(DCMD_startPositioning(0, inc(1e6), 0), 0u);
+        ASSERT_EQ(DCMD_waitCondition(0, cDFR_VelocityReached, cDFR_VelocityReached), 0u);
+        run(cBehind);
+        ASSERT_NEAR(increments(x.sg_s_out - x.s_act_0), cBehind * 1024, 0.01);
+        SG::stopActualPosition(0, false);
+        const i64 place = x.sg_s_out;
+        run(pause);
+        SG::stopActualPosition(0, false);
+        EXPECT_EQ(x.sg_s_out, place) << pause;
+    }
+}
+
 TEST_F(Motion, AFollowerEndsItsCouplingWhereItsSetPointWouldJump)
 {
     for (const bool isGantry : { false, true }) {
@@ -313,7 +333,7 @@ TEST_F(Motion, AFollowerEndsItsCouplingWhereItsSetPointWouldJump)
             EXPECT_EQ(+y.sg_function == SG_STATE_Hold, isJump);
             EXPECT_EQ(y.sg_s_out, isJump ? 0 : inc(step));
         }
-        for (const double cyclesBack : { 5, 7 }) { // at 1024 increments a cycle
+        for (const double cyclesBack : { 8, 10 }) { // at 1024 increments a cycle
             SCOPED_TRACE(cyclesBack);
             ASSERT_EQ(couple(), 0u);
             ASSERT_EQ(DCMD_startPositioning(0, inc(1e6), 0), 0u);
@@ -321,7 +341,7 @@ TEST_F(Motion, AFollowerEndsItsCouplingWhereItsSetPointWouldJump)
             const i64 place = y.sg_s_out;
             DCMD_setTargetPosition(0, place - inc(cyclesBack * 1024));
             run(2);
-            EXPECT_EQ(y.sg_s_out, cyclesBack > 5 ? place : +x.sg_s_out);
+            EXPECT_EQ(y.sg_s_out, cyclesBack > 8 ? place : +x.sg_s_out);
         }
     }
 }

@@ -29,7 +29,7 @@ constexpr u16 cCurrentIsLimited = 1 << 11;
 constexpr u32 cFirstQuickStop = 64;
 constexpr i64 cLargestFollowingError = 2 * cMm;
 constexpr i64 cZeroPulseWidth = 200; // below its position
-constexpr i64 cCyclesAround = 5;     // until the controller sees where a set point has brought the axis, at most
+constexpr i64 cCyclesAround = 8;     // until the controller sees where a set point has brought the axis, at most
 
 constexpr i64 cCurrentPerGain = 40; // mA for an increment a cycle²
 constexpr i64 cPeakCurrent = 20'000;

@@ -7,12 +7,14 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QMainWindow>
+#include <QPointer>
 #include <QSpinBox>
 #include <QToolButton>
 
 namespace {
 
 constexpr uint16_t cMaxDrives = 8;
+constexpr uint16_t cStage = 0b11;                     // the drives that a product needs
 constexpr double cSteps[] = { 0.01, 0.1, 1, 10, 50 }; // mm
 constexpr double cFirstStep = 10;
 
@@ -56,6 +58,72 @@ QString textOf(int result)
     return QString::fromUtf16(text);
 }
 
+// --- The product ---
+
+QPointer<QLabel> productState; // only for the thread of the widgets
+
+// Why a product can't go on with the drive.
+int obstacleOf(uint16_t drive)
+{
+    if (const int error = PQ2_getError(drive))
+        return error;
+    const uint16_t ofStage = 1 << drive & cStage; // the others may be off
+    const int off = PQ2_isTurnedOn(ofStage);
+    return off ? off : PQ2_isCalibrated(ofStage);
+}
+
+QString stageFault()
+{
+    if (PQ2_isFaulty(cStage) == PQ2_NO_CONNECTION)
+        return "stage fault, " + textOf(PQ2_NO_CONNECTION);
+    QString text = "stage fault";
+    const uint16_t drives = allDrives();
+    for (uint16_t drive = 0; drives >> drive; ++drive) {
+        if (const int obstacle = obstacleOf(drive))
+            text += QString(", drive %1: %2").arg(QString::number(drive), textOf(obstacle));
+    }
+    return text;
+}
+
+// The results aren't message numbers.
+QString endOf(uint32_t result)
+{
+    switch (result) {
+    case PQ2_OK:
+        return "finished";
+    case PQ2_STAGE_FAULT:
+        return stageFault();
+    case PQ2_TIME_OUT:
+        return "time-out, the stage didn't arrive";
+    case PQ2_REWIND:
+        return "begins anew";
+    default:
+        return "aborted";
+    }
+}
+
+// Queued, because a release waits for the callbacks; the window may be gone before the text gets there.
+int showProduct(const QString& text)
+{
+    const auto show = [text = "Product" + text] {
+        if (!productState)
+            return;
+        productState->setText(text);
+        productState->setToolTip(text);
+    };
+    QMetaObject::invokeMethod(qApp, show, Qt::QueuedConnection);
+    return 0;
+}
+
+constexpr tPQ2_Callbacks cCallbacks = {
+    [](uint16_t, uint32_t) { return showProduct(" ..."); }, // else the end of the last one would stay in sight
+    [](uint32_t result) { return showProduct(": " + endOf(result)); },
+    nullptr,
+    nullptr,
+    nullptr,
+    nullptr,
+};
+
 } // namespace
 
 CPendant* CPendant::attach()
@@ -97,9 +165,16 @@ CPendant::CPendant() : QToolBar("Pendant"), mpState(new QLabel)
     addSeparator();
     mpState->setObjectName("PendantState");
     addWidget(mpState);
+    addSeparator();
+    addProductState();
 
     for (QToolButton* const button : findChildren<QToolButton*>())
         button->setAutoRaise(false);
+}
+
+CPendant::~CPendant()
+{
+    PQ2_installOemCallBackFunctions(nullptr);
 }
 
 void CPendant::addJogging()
@@ -122,6 +197,17 @@ void CPendant::addJogging()
             };
         });
     }
+}
+
+// A toolbar hides what doesn't fit. This takes the room that is left, and its tool tip has the whole text.
+void CPendant::addProductState()
+{
+    productState = new QLabel;
+    productState->setObjectName("ProductState");
+    productState->setMinimumWidth(1);
+    productState->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    addWidget(productState);
+    PQ2_installOemCallBackFunctions(&cCallbacks);
 }
 
 // The job is made at the click, in the thread of the widgets.

@@ -1,5 +1,6 @@
 // The buttons with which a person commands the drives. The test window only shows them: commanding is a host's
-// business, and like every host this knows nothing of the library but its header.
+// business, and like every host this knows nothing of the library but its header. Beside them stands how the last
+// product ended.
 #pragma once
 
 #include <QThreadPool>
@@ -15,6 +16,7 @@ class CPendant : public QToolBar
 public:
     // Into the window of the initialised library, which deletes it at the release. Null when there is none.
     static CPendant* attach();
+    ~CPendant() override;
 
     void connectToController(); // in the background, like all that the buttons do
 
@@ -25,6 +27,7 @@ private:
 
     void addCommand(const QString& name, const std::function<Job()>& makeJob);
     void addJogging();
+    void addProductState();
     void start(const QString& name, const Job& job);
     void showState(const QString& text, bool isFree);
 

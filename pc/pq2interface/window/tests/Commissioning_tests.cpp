@@ -50,6 +50,11 @@ protected:
         return outcome();
     }
 
+    bool saysOfProduct(const QString& text) const
+    {
+        return soon([&] { return window->findChild<QLabel*>("ProductState")->text() == "Product: " + text; });
+    }
+
     QPointF cursorInMm() const
     {
         const QLine line = window->findChild<CMachinePlotCursor*>()->lines().last(); // the upright one of the beam
@@ -60,6 +65,7 @@ protected:
     void switchOnHomeAndJog();
     void useInputsOutputsAndScales();
     void produce();
+    void breakOffProducts();
 
     std::optional<RunningMachine> machine;
 };
@@ -131,6 +137,23 @@ void Commissioning::produce()
     const QPointF stage(pq2Data().actualPosition(0), pq2Data().actualPosition(1));
     EXPECT_NEAR(stage.x(), 70, 0.1); // the last hole: the stage isn't sent past the product
     EXPECT_TRUE(soon([&] { return QLineF(cursorInMm(), stage).length() < 3; }));
+    EXPECT_TRUE(saysOfProduct("finished"));
+}
+
+void Commissioning::breakOffProducts()
+{
+    QAbstractButton* const start = button("start/pause programm");
+    all<QCheckBox>("ProgrammInfo")[0]->click(); // single step
+    click(start);
+    ASSERT_TRUE(soon([&] { return PQ2_getProgramState() == PQ2_PAUSED && !start->isChecked(); })) << log();
+    click(button("Stop"));
+    EXPECT_TRUE(saysOfProduct("aborted"));
+    ASSERT_TRUE(soon([] { return PQ2_getProgramState() == PQ2_IDLE; }));
+
+    board_drive(2).raiseFault = 26;
+    ASSERT_TRUE(soon([&] { return isLit("DriveInfo", eLampsOfDrive + eFault); }));
+    click(start);
+    EXPECT_TRUE(saysOfProduct("stage fault, drive 1: eERR_MotorTemperature"));
 }
 
 } // namespace
@@ -143,6 +166,7 @@ TEST_F(Commissioning, FromSwitchingOnToTheFinishedProduct)
     ASSERT_NO_FATAL_FAILURE(switchOnHomeAndJog());
     useInputsOutputsAndScales();
     produce();
+    breakOffProducts();
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }
 

@@ -1,6 +1,7 @@
 // What the window does without a controller.
 #include "CECatGroup.h"
 #include "CMachinePlotCursor.h"
+#include "CPendant.h"
 #include "FullDisk.h"
 #include "IP4Validator.h"
 #include "WindowTest.h"
@@ -228,6 +229,34 @@ TEST_F(Window, TheInfoButtonTellsOfMessagesAndClosingTheLogEmptiesIt)
     click(info);
     EXPECT_FALSE(info->isChecked() || pq2Data().newMessage || window->findChild<CMessageBox*>()->isVisible());
     EXPECT_EQ(log(), "");
+}
+
+// The window's thread waits for the production as a release does: a callback that waited for the window would hang.
+TEST_F(Window, ThePendantSaysHowAProductEndsWithoutBeingWaitedFor)
+{
+    open(cStandardMachine);
+    CPendant::attach();
+    const tPQ2_Callbacks callbacks = pq2Data().callbacks.get();
+    const auto begin = [&] { std::async(std::launch::async, callbacks.preprocessing, 1, cMaxTools).get(); };
+    const auto end = [&](u32 result) { std::async(std::launch::async, callbacks.end, result).get(); };
+    const std::pair<u32, const char*> ends[] = {
+        { PQ2_OK, "Product: finished" },
+        { PQ2_ABORT, "Product: aborted" },
+        { PQ2_STAGE_FAULT, "Product: stage fault, eERR_NoConnection to PQ2" },
+        { PQ2_TIME_OUT, "Product: time-out, the stage didn't arrive" },
+    };
+    const QLabel* const state = window->findChild<QLabel*>("ProductState");
+    for (const auto& [result, text] : ends) {
+        begin();
+        EXPECT_TRUE(soon([&] { return state->text() == "Product ..."; })) << "the last end stays in sight";
+        end(result);
+        EXPECT_TRUE(soon([&, text = text] { return state->text() == text; })) << state->text();
+    }
+
+    end(PQ2_STAGE_FAULT);
+    PQ2_releaseLibrary();
+    QApplication::processEvents(); // the text comes after the window has gone
+    EXPECT_EQ(pq2Data().callbacks.get().end, nullptr);
 }
 
 TEST_F(Window, AHeadShowsItsCardAndItsCounters)

@@ -300,7 +300,7 @@ TEST_F(Production, TheHostsDecisionCountsAndNotThePendingCommand)
         mHost.decision = 0;
         PQ2_doProgramCommand(PQ2_START);
         ASSERT_TRUE(reaches(PQ2_PAUSED));
-        EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND), PQ2_OK);
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_REWIND) | PQ2_doProgramCommand(PQ2_START), PQ2_OK);
         letCyclesPass(50);
         EXPECT_EQ(PQ2_getProgramState(), PQ2_PAUSED);
         mHost.decision = decision;
@@ -359,6 +359,38 @@ TEST_F(Production, NothingStartsBeforeTheLastOneIsIdle)
     bePatient(false);
     server.reset();
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
+}
+
+TEST_F(Production, AStartTakesBackNoAbortOrRewindThatWasAccepted)
+{
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.newStripe = [] {
+        if (const int command = host->decision.exchange(PQ2_CLEAR)) {
+            EXPECT_EQ(PQ2_doProgramCommand(u16(command)), PQ2_OK);
+            EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_WRONG_STATE);
+            EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_WRONG_STATE);
+        }
+        return cCallbacks.newStripe();
+    };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    loadHoles({ { 1, 1, 11 }, { 60, 1, 11 } });
+    const auto firstEnd = [&] {
+        EXPECT_TRUE(eventually([&] { return !mHost.ends.get().empty(); }));
+        const u32 first = mHost.ends.get()[0];
+        EXPECT_TRUE(eventually([&] { return first != PQ2_REWIND || mHost.ends.get().size() == 2; }));
+        waitForEnd();
+        return first;
+    };
+    for (const u16 command : { PQ2_ABORT, PQ2_REWIND }) {
+        mHost.decision = command;
+        PQ2_doProgramCommand(PQ2_START);
+        EXPECT_EQ(firstEnd(), command);
+
+        startAndPause();
+        EXPECT_EQ(PQ2_doProgramCommand(command), PQ2_OK);
+        PQ2_doProgramCommand(PQ2_START); // on a busy machine this may be a new one already
+        EXPECT_EQ(firstEnd(), command);
+    }
 }
 
 TEST_F(Production, OnlyAProductThatIsLoadedCanBeStarted)

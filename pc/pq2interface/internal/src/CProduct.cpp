@@ -161,12 +161,19 @@ void CProduct::showProduct(SLayout layout, const std::map<int, double>& diameter
 
 // --- States and commands ---
 
+// The host was told that its abort or rewind is accepted. In a pause its callback decides, if there is one.
+bool CProduct::isToEnd() const
+{
+    const bool decides = mState == PQ2_RUNNING || (mState == PQ2_PAUSED && !pq2Data().callbacks.get().userBreak);
+    return decides && (mPending == PQ2_ABORT || mPending == PQ2_REWIND);
+}
+
 int CProduct::doProgramCommand(u16 command)
 {
     if (command > PQ2_REWIND)
         return PQ2_UNKNOWN_COMMAND;
     std::unique_lock lock(mMutex);
-    if (mIsBreakOver && (command == PQ2_START || command == PQ2_RESUME))
+    if ((mIsBreakOver || isToEnd()) && (command == PQ2_START || command == PQ2_RESUME))
         return PQ2_WRONG_STATE;
     if (command == PQ2_START)
         mPending = PQ2_CLEAR;

@@ -57,6 +57,7 @@ private:
     void rest(std::chrono::microseconds time);
     bool isStopped() const { return mStopped; }
 
+    bool isToEnd() const;
     bool beginLoading();
     bool waitForStart();
     void showButtons(u16 state);

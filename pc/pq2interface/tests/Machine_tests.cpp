@@ -111,6 +111,40 @@ TEST_F(WholeProduction, EveryHoleIsFiredOnceAPassThroughPauseResumeAndRewind)
     EXPECT_EQ(RunningMachine::jumps(), 0u);
 }
 
+TEST_F(WholeProduction, AStartWorksAtOnceAfterAMoveThatWasBrokenOff)
+{
+    const Shots shots = loadHoles({ { 40, 40, 11 }, { 41, 41, 11 } });
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
+    for (int i = 0; i < 12; ++i) {
+        const double start = truePosition(1);
+        ASSERT_EQ(PQ2_startVector(0, 1, 20, i % 2 ? 80 : 5), PQ2_OK);
+        ASSERT_TRUE(eventually([&] { return std::abs(truePosition(1) - start) > 1; }));
+        ASSERT_EQ(PQ2_cancelCommand(1), PQ2_OK); // which leaves an error in X
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+    }
+}
+
+TEST_F(WholeProduction, AnAbortOnTheWayToAStripeDoesNotStopAnArmedMachine)
+{
+    const Shots shots = loadHoles({ { 60, 60, 11 } });
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
+    pq2Data().cyclicThread.get()->changeHeader(
+        [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_EQ(PQ2_goVector(0, 1, 0, 0), PQ2_OK);
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        ASSERT_TRUE(eventually([] { return truePosition(1) > 1; }));
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_ABORT), PQ2_OK);
+        EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+        EXPECT_THAT(takeShots(), testing::IsEmpty());
+        EXPECT_NEAR(truePosition(1), 60, 0.1);
+        EXPECT_EQ(PQ2_isFaulty(cStage), 0);
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+    }
+}
+
 TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
 {
     loadHoles({ { 1, 1, 11 } });

@@ -178,10 +178,16 @@ bool CProcess::isAtTarget(const SImages& images) const
            && std::abs(images.position(cY) - mCommandedY) <= cOffCourse;
 }
 
+// A vector that is cancelled leaves an error in X. While that stops the whole machine, the stage arrives first.
+bool CProcess::mustArrive() const
+{
+    return mIsOnVector && pq2Data().images.get().command.HDR.Control & ePCTRL_MoveOnMachineFaults;
+}
+
 // For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.
 int CProcess::keepWaitingFor(u16 drives)
 {
-    if (mEngine.pendingCommand() == PQ2_ABORT)
+    if (mEngine.pendingCommand() == PQ2_ABORT && !mustArrive())
         return takeBreak();
     const SImages images = pq2Data().images.get();
     for (const u16 drive : drivesIn(drives)) {
@@ -226,13 +232,17 @@ int CProcess::waitForCard()
     return 0;
 }
 
-// While Y rests in position, an old error of X is no obstacle: the vector clears it.
+// While no command moves Y, an old error of X is no obstacle: the vector clears it. Y may show "in position" only some
+// cycles after the end of its last move.
 int CProcess::waitForStage()
 {
     for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
+        if (const int fault = lookAnew())
+            return fault;
         const SImages images = pq2Data().images.get();
         const bool inPosition = images.inPosition() & setOf(cY);
-        if (const int fault = checkDriveFault(inPosition ? setOf(cY) : cStage))
+        const bool isOnItsWay = images.led() & setOf(cY) && !inPosition;
+        if (const int fault = checkDriveFault(isOnItsWay ? cStage : setOf(cY)))
             return fault;
         if (const int reason = checkOnAndHomed(images, cStage))
             return stageFault(reason);
@@ -263,7 +273,9 @@ int CProcess::goToTarget()
     mIsOnVector = false;
     if (const int fault = checkDriveFault(cStage))
         return fault;
-    return isAtTarget(pq2Data().images.get()) ? 0 : stageFault(PQ2_NOT_IN_POSITION);
+    if (!isAtTarget(pq2Data().images.get()))
+        return stageFault(PQ2_NOT_IN_POSITION);
+    return mEngine.pendingCommand() == PQ2_ABORT ? takeBreak() : 0; // before anything is drilled
 }
 
 void CProcess::endVector()

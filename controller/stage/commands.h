@@ -8,6 +8,8 @@ namespace NLxc40 {
 
 u32 runCommand(const Command& command);
 
+constexpr i32 cOn = 1; // P1 of setGantryMode and setGearMode; all else is off
+
 // setupcommands.cpp
 u32 doHoming(const Command& command);
 u32 doPowerOn(const Command& command);
@@ -22,8 +24,10 @@ u32 setCalOffset(const Command& command);
 u32 setScannerFrequency(const Command& command);
 u32 setFocusLimits(const Command& command);
 u32 transferCompensationTable(const Command& command);
-u32 setGantryMode(const Command& command);
 u32 setGearMode(const Command& command);
+
+// gantry.cpp
+u32 setGantryMode(const Command& command);
 
 // movecommands.cpp
 u32 goPosition(const Command& command);

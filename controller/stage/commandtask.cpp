@@ -66,14 +66,7 @@ void initialise(u16 drive)
     Log::trace(cDebugInitialisation, "\nI: LXC40. Initialisation complete, set parameter for drive: %d", drive);
     setParameter(drive);
     setState(drive, eFLG_Init);
-    if (const std::optional<u16> slave = gantrySlaveOf(drive);
-        slave && *slave < drive && gantrySlaveOf(*slave) == drive)
-        localsOf(drive).Gantry = 0; // of two that name each other, the first is the master
-    if (const std::optional<u16> slave = gantrySlaveOf(drive)) {
-        Log::trace(cDebugInitialisation, "\nI: LXC40. GantryMaster: %d, Slave: %d", drive, *slave);
-        setState(drive, eFLG_Gantry);
-        setState(*slave, eFLG_Slave);
-    }
+    nameGantry(drive);
     RealTime::RT_sleepMS(cSettleTime);
 }
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "drive.h"
+#include "gantry.h"
 #include "leader.h"
 #include "target.h"
 
@@ -25,9 +26,7 @@ inline TG::tsDriveData& dataOf(u16 drive)
 
 u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
-u32 turnOnGantry(bool on, u16 master, u16 slave);
-u32 bringToMaster(u16 slave, u16 master); // alone, and also where its own limits would end its way
-u32 coupleGantry(u16 master, u16 slave);  // or the fault that one of them has had meanwhile
+u32 turnOff(u16 drive); // without its slave, and a gear stays
 u32 PQ2_turnOn(u16 drive);
 u32 PQ2_turnOff(u16 drive);
 

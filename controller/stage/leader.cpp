@@ -4,7 +4,6 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
-#include "mailbox.h"
 
 #include <atomic>
 
@@ -65,22 +64,6 @@ void tellJobsOfReaction(u16 drives)
 }
 
 } // namespace
-
-std::optional<u16> gantrySlaveOf(u16 drive)
-{
-    const u8 slave = localsOf(drive).GantryAxisId;
-    if (localsOf(drive).Gantry == 0 || slave >= cMailboxDrives)
-        return {};
-    return slave;
-}
-
-std::optional<u16> gantryMasterOf(u16 drive)
-{
-    for (u16 master = 0; master < NoOfLXC40Drives; ++master)
-        if (master != drive && gantrySlaveOf(master) == drive)
-            return master;
-    return {};
-}
 
 u16 leaderOf(u16 drive)
 {

@@ -11,13 +11,8 @@
 #include "drivemask.h"
 
 #include <array>
-#include <optional>
 
 namespace NLxc40 {
-
-// A gantry is one from when it is named, by the parameters or by the host, also while it is switched off.
-std::optional<u16> gantrySlaveOf(u16 drive); // needn't be served
-std::optional<u16> gantryMasterOf(u16 drive);
 
 u16 leaderOf(u16 drive);
 u16 commanderOf(u16 drive); // the same, but the slave of a gantry that nobody leads has its own task

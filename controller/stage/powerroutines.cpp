@@ -1,13 +1,9 @@
-// Switching drives and gantries on and off, and asking how they are.
+// Switching drives on and off, and asking how they are.
 #include "driveroutines.h"
 
-#include "commandline.h"
 #include "drive.h"
 #include "errorcodes.h"
-#include "gantrylevel.h"
-#include "log.h"
 #include "mailbox.h"
-#include "steps.h"
 
 #include <algorithm>
 
@@ -16,38 +12,6 @@ namespace NLxc40 {
 namespace {
 
 using namespace DV;
-using NCmdLine::cDebugInformation;
-
-u32 turnOff(u16 drive)
-{
-    const u32 result = DCMD_turnOff(drive);
-    clearState(drive, eFLG_On);
-    return result;
-}
-
-u32 turnOffGantry(u16 master, u16 slave)
-{
-    Log::trace(cDebugDetails, "\n  ... LXC40. Turn-Off-Gantry, Master: %d, Slave: %d", master, slave);
-    const u32 masterError = turnOff(master);
-    const u32 slaveError = turnOff(slave);
-    DCMD_setGantryMode(eGantry_SwitchOff, master, slave);
-    DCMD_clearError(master);
-    DCMD_clearError(slave);
-    return masterError != 0 ? masterError : slaveError;
-}
-
-// Switched off, the two may have drifted apart.
-u32 alignAndCouple(u16 master, u16 slave)
-{
-    Steps steps;
-    steps.pause(100);
-    Log::trace(cDebugInformation, "\n  ... LXC40. Start-Pos");
-    steps.then(bringToMaster, slave, master).pause(200);
-    Log::trace(cDebugInformation, "\n  ... LXC40. Pos result: %x", steps.result());
-    steps.then(coupleGantry, master, slave);
-    Log::trace(cDebugInformation, "\n  ... LXC40. Gantry result: %x", steps.result());
-    return steps.result();
-}
 
 // The error, too, for a drive that isn't served.
 template<typename Question>
@@ -80,42 +44,10 @@ void switchGearOff(u16 drive)
     DCMD_setGearMode(0, drive, 0, drive, 0, 0, 0, 0);
 }
 
-u32 bringToMaster(u16 slave, u16 master)
+u32 turnOff(u16 drive)
 {
-    if (const u32 error = DCMD_isGantryOk(master, slave))
-        return error;
-    const KeptLevel level(slave);
-    const WithoutLimits limits(slave);
-    return moveTo(slave, DCMD_getSetPointPosition(master));
-}
-
-u32 coupleGantry(u16 master, u16 slave)
-{
-    const u32 error = DCMD_isGantryOk(master, slave);
-    return error != 0 ? error : DCMD_setGantryMode(eGantry_Couple, master, slave);
-}
-
-u32 turnOnGantry(bool on, u16 master, u16 slave)
-{
-    if (const u32 error = checkPartner(master, slave))
-        return error;
-    turnOffGantry(master, slave);
-    if (!on)
-        return 0;
-
-    Log::trace(cDebugDetails, "\nI: LXC40, Turn-On-Gantry");
-    if (!hasState(master, eFLG_Cal) || !hasState(slave, eFLG_Cal))
-        return eERR_NotCalibrated;
-    const u32 result =
-        Steps().then(DCMD_turnOn, master, 0).then(DCMD_turnOn, slave, 0).then(alignAndCouple, master, slave).result();
-    for (const u16 drive : { slave, master }) {
-        if (result == 0)
-            setState(drive, eFLG_On);
-        else
-            DCMD_turnOff(drive);
-    }
-    holdTarget(slave);
-    Log::trace(cDebugInformation, "\n  ... LXC40. Turn-On/Off-Gantry. Result: %x", result);
+    const u32 result = DCMD_turnOff(drive);
+    clearState(drive, eFLG_On);
     return result;
 }
 

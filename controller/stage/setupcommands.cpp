@@ -6,7 +6,6 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
-#include "gantrylevel.h"
 #include "hostunits.h"
 #include "log.h"
 #include "mathematics.h"
@@ -20,7 +19,6 @@ namespace {
 using NCmdLine::cDebugErrors;
 using NCmdLine::cDebugInformation;
 
-constexpr i32 cOn = 1; // of a coupling; all else is off
 constexpr i32 cDefaultGearPeriod = 0x10000;
 
 // A homed drive reads what a new homing would give; any other counts from the offset. The set point goes with it, and
@@ -33,20 +31,6 @@ void changeReference(u16 drive, i64 oldOffset, i64 offset)
     if (!isHomed)
         DV::DCMD_clearFlags(slave, TG::cDFR_IsCalibrated);
     SG::shiftPositions(drive, slave, limited(i128 { isHomed ? oldOffset : data.cal_ReferenceOffset } - offset));
-}
-
-void dissolveGantry(u16 master)
-{
-    const std::optional<u16> slave = gantrySlaveOf(master);
-    localsOf(master).Gantry = 0;
-    localsOf(master).GantryAxisId = cNoGantrySlave;
-    clearState(master, eFLG_Gantry);
-    if (!slave)
-        return;
-    clearState(*slave, eFLG_Slave);
-    DV::forgetLevel(*slave);
-    if (hasFlag(dataOf(master), TG::cDFR_GantryMaster)) // a failed homing or a fault reaction has left it coupled
-        DV::DCMD_setGantryMode(DV::eGantry_Release, master, *slave);
 }
 
 } // namespace
@@ -174,33 +158,7 @@ u32 transferCompensationTable(const Command& command)
     return error == 0 && isInUse ? enableCompensationTable(command.drive, true) : error;
 }
 
-// --- Couplings ---
-
-// Only names the pair: switching on or homing couples it.
-u32 setGantryMode(const Command& command)
-{
-    const u16 master = command.drive, slave = command.P0;
-    const bool on = command.P1 == cOn;
-    if (!isServed(slave) || (on && slave == master))
-        return eERR_IllegalDriveNo;
-    if (hasState(master, eFLG_On) || hasState(slave, eFLG_On))
-        return eERR_PowerStageOn;
-    if (on ? gantrySlaveOf(master) == slave : !gantrySlaveOf(master))
-        return 0;
-    if (on && (gantryMasterOf(master) || gantryMasterOf(slave) || gantrySlaveOf(slave)))
-        return eERR_GantrySlave; // a slave has one master, and none of its own
-    const Lead lead(master, maskOf(master) | (on ? maskOf(slave) : 0), eFor_Command);
-    if (lead.refusal() != 0)
-        return lead.refusal();
-    dissolveGantry(master);
-    if (on) {
-        localsOf(master).GantryAxisId = command.P0;
-        localsOf(master).Gantry = 1;
-        setState(master, eFLG_Gantry);
-        setState(slave, eFLG_Slave);
-    }
-    return 0;
-}
+// --- Gear ---
 
 u32 setGearMode(const Command& command)
 {

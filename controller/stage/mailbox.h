@@ -35,6 +35,11 @@ u16 controlWord(u16 drive);
 u8 commandCode(u16 drive);
 
 // The command that leads this drive has to give up: the host cancels it, or it has lost another of its drives.
+// Three others are like it:
+//
+//   isCancelled     for a job that waits for one positioning or vector: true for eCMD_doNothing too
+//   isWithdrawn     for a job in its own waits: true for any other code, and when the toggle is taken back
+//   DCMD_isCancel   for homing, which knows no mailbox: a flag that the cycle sets for this one, until the next command
 bool isCancelRequested(u16 drive);
 
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.

@@ -131,8 +131,9 @@ TEST_F(WholeProduction, AnAbortOnTheWayToAStripeDoesNotStopAnArmedMachine)
     ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
     pq2Data().cyclicThread.get()->changeHeader(
         [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
-    for (int i = 0; i < 3; ++i) {
+    for (const bool isOnAWayOfItsOwn : { false, true }) { // which the start waits for
         ASSERT_EQ(PQ2_goVector(0, 1, 0, 0), PQ2_OK);
+        ASSERT_EQ(isOnAWayOfItsOwn ? PQ2_startVector(1, 0, 50, 50) : PQ2_OK, PQ2_OK);
         EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
         ASSERT_TRUE(eventually([] { return truePosition(1) > 1; }));
         EXPECT_EQ(PQ2_doProgramCommand(PQ2_ABORT), PQ2_OK);

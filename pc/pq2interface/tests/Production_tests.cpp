@@ -323,6 +323,18 @@ TEST_F(Production, AnErrorInAPauseCountsWhenItGoesOn)
     }
 }
 
+TEST_F(Production, AnOldErrorOfXIsNoObstacleWhileYComesToRest)
+{
+    const Shots shots = loadHoles({ { 1, 1, 11 } });
+    peer.ringing = 50; // Y is in position in one cycle of four
+    for (int i = 0; i < 10; ++i) {
+        peer.showRefusal(0, 279);
+        letCyclesPass(2);
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+    }
+}
+
 TEST_F(Production, TheHostMayMoveTheWholeStageInAPause)
 {
     const Shots shots = loadHoles({ { 1, 1, 11 }, { 60, 74, 11 }, { 60, 1, 11 } });

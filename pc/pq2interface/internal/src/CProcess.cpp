@@ -178,18 +178,21 @@ bool CProcess::isAtTarget(const SImages& images) const
            && std::abs(images.position(cY) - mCommandedY) <= cOffCourse;
 }
 
-// A vector that is cancelled leaves an error in X. While that stops the whole machine, the stage arrives first.
-bool CProcess::mustArrive() const
+// Cancelled, most commands leave an error in their drive. While that stops the whole machine, an abort lets Y arrive first;
+// only what never ends by itself is cancelled, and leaves none.
+bool CProcess::mustArrive(const SImages& images)
 {
-    return mIsOnVector && pq2Data().images.get().command.HDR.Control & ePCTRL_MoveOnMachineFaults;
+    const u8 code = images.command.DRV[cY].Command; // none when X leads it in a vector
+    const bool isEndless = code == eCMD_goPositionJL || code == eCMD_goVelocity || code == eCMD_doFocusControl;
+    return images.command.HDR.Control & ePCTRL_MoveOnMachineFaults && images.led() & setOf(cY) && !isEndless;
 }
 
 // For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.
 int CProcess::keepWaitingFor(u16 drives)
 {
-    if (mEngine.pendingCommand() == PQ2_ABORT && !mustArrive())
-        return takeBreak();
     const SImages images = pq2Data().images.get();
+    if (mEngine.pendingCommand() == PQ2_ABORT && !mustArrive(images))
+        return takeBreak();
     for (const u16 drive : drivesIn(drives)) {
         const double position = images.position(drive);
         if (std::abs(position - mLastSeen[drive]) > cTolerance) {
@@ -339,6 +342,9 @@ int CProcess::endStripe(int result)
     if (result == 0)
         result = waitForPosition(setOf(cY));
     print("\nPrcocess. waitPos. result: %d", result);
+    const bool isEndedByHost = result != 0 && result != PQ2_STAGE_FAULT;
+    while (isEndedByHost && mustArrive(pq2Data().images.get()) && lookAnew() == 0)
+        mEngine.rest(cPollPause);
     endVector();
     PQ2_cancelCommand(setOf(cY));
     return result;

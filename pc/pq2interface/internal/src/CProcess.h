@@ -21,7 +21,7 @@ private:
     int waitForPosition(u16 drives);
     template<typename Condition>
     int waitUntil(u16 drives, Condition isFulfilled);
-    bool mustArrive() const;
+    static bool mustArrive(const SImages& images);
     int keepWaitingFor(u16 drives);
     int takeBreak();
     void beginStripe(const Holes& holes, bool backward);

@@ -319,8 +319,13 @@ private:
             lookAtGantry(*axis.master, drive);
         else
             axis.apartAtRest.reset();
-        if (axis.gear && axis.looksAtRest > 0 && axes[axis.gear->master].looksAtRest > 0)
+        if (axis.gear && axis.looksAtRest > 0 && isAtRestNow(axis.gear->master))
             lookAtGear(drive, *axis.gear);
+    }
+
+    bool isAtRestNow(int drive) const // also when its own look is yet to come
+    {
+        return axes[drive].looksAtRest > 0 && truePosition(drive) == axes[drive].lastPosition;
     }
 
     bool isBeingReferenced(int drive) const

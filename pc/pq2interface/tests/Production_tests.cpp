@@ -289,6 +289,16 @@ TEST_F(Production, AStageThatIsBusyWithTheHostsCommandEndsItWithAReason)
     EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
 }
 
+TEST_F(Production, AnOldErrorOfXIsNoObstacleWhileTheHostStillMovesY)
+{
+    const Shots shots = loadHoles({ { 1, 1, 11 } });
+    peer.showRefusal(0, 279); // as after a vector that was cancelled
+    peer.step = 1000;
+    EXPECT_EQ(PQ2_startPositioning(1, 20, 0), PQ2_OK);
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeShots(), shots);
+}
+
 TEST_F(Production, TheHostsDecisionCountsAndNotThePendingCommand)
 {
     tPQ2_Callbacks callbacks = cCallbacks;

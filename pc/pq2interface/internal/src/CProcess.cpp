@@ -235,21 +235,18 @@ int CProcess::waitForCard()
     return 0;
 }
 
-// While no command moves Y, an old error of X is no obstacle: the vector clears it. Y may show "in position" only some
-// cycles after the end of its last move.
+// An old error of X is no obstacle: the vector clears it.
 int CProcess::waitForStage()
 {
     for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
         if (const int fault = lookAnew())
             return fault;
-        const SImages images = pq2Data().images.get();
-        const bool inPosition = images.inPosition() & setOf(cY);
-        const bool isOnItsWay = images.led() & setOf(cY) && !inPosition;
-        if (const int fault = checkDriveFault(isOnItsWay ? cStage : setOf(cY)))
+        if (const int fault = checkDriveFault(setOf(cY)))
             return fault;
+        const SImages images = pq2Data().images.get();
         if (const int reason = checkOnAndHomed(images, cStage))
             return stageFault(reason);
-        if (inPosition)
+        if (images.inPosition() & setOf(cY))
             return 0;
         if (const int end = keepWaitingFor(setOf(cY)))
             return end;

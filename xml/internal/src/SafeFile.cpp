@@ -37,15 +37,20 @@ QString cannotWrite(const QString& path, const QString& reason)
 // The new file stands beside the old one in a directory that may be writable when the old file isn't.
 bool canReplace(const QString& path, QString& error)
 {
-    const QFileInfo info(path);
-    if (!info.exists())
-        return true;
+    struct stat status;
+    if (::stat(QFile::encodeName(path).constData(), &status) != 0) {
+        if (errno == ENOENT)
+            return true;
+        error =
+            cannotOpen(path, qt_error_string(errno)); // the system may refuse to follow a link that CFilePlace reads
+        return false;
+    }
     QFile file(path);
     if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly)) {
         error = cannotOpen(path, file.errorString());
         return false;
     }
-    if (!info.isFile()) {
+    if (!S_ISREG(status.st_mode)) {
         error = cannotOpen(path, tr("It is not a regular file"));
         return false;
     }

@@ -308,4 +308,16 @@ TEST_F(WholeMachine, ADriveGoesBackToItsPlaceWhenItIsSentThereAgain)
         EXPECT_EQ(PQ2_getError(1), PQ2_OK);
         EXPECT_LT(truePosition(0), 20);
     }
+
+    // One order is enough, even if the job has left the drive within its window, or if it has yet to settle.
+    const i16 settlingTime = 100; // cycles
+    ASSERT_EQ(PQ2_writeObject(0, 0x0D56, 0, sizeof settlingTime, &settlingTime), PQ2_OK);
+    for (const double place : { 10.95, 30.0 }) { // the job ends at 11
+        for (int time = 0; time < 2; ++time) {
+            EXPECT_EQ(PQ2_startPositioningJL(0, place, 100) | PQ2_waitPositionWindow(1), PQ2_OK);
+            EXPECT_NEAR(truePosition(0), place, 0.001);
+            EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
+            EXPECT_EQ(PQ2_waitCommandReady(2), 2);
+        }
+    }
 }

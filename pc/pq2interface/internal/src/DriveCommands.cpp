@@ -15,8 +15,8 @@ constexpr double cMinAcceleration = 1000;
 constexpr double cMinJerk = 1000;
 constexpr u16 cMinScale = 10, cMaxScale = 120; // percent
 
-constexpr u32 cPositionWindow = 0x0D55; // an object of a drive
-constexpr int cRingingMs = 500;         // of an axis that has arrived
+constexpr u32 cPositionWindow = 0x0D55, cDestination = 0x0D74; // objects of a drive
+constexpr int cRingingMs = 500;                                // of an axis that has arrived
 
 constexpr double cFocusObjects = 0x31013001; // the indices of the focus control's input and output
 constexpr double cFocusSubIndex = 1;
@@ -136,29 +136,20 @@ int waitForArrival(u16 commanded, const Runs& runs, u16 drives)
     return result ? result : errorIn(runs, setOf(commanded));
 }
 
-i64 distanceTo(double target, const SImages& now, u16 drive)
-{
-    return std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
-}
-
-int readWindow(u16 drive, double& window)
-{
-    const int failure = readLength(drive, cPositionWindow, window);
-    window += 1; // the position is cut to whole units
-    return failure;
-}
-
 // A drive that somebody has stopped on its way shows "in position" too, wherever that was. One that has arrived may
 // still ring around its window.
 int checkPosition(u16 drive, double target)
 {
-    if (distanceTo(target, pq2Data().images.get(), drive) == 0)
+    const auto distanceIn = [&](const SImages& now) {
+        return std::abs(i64(units(target)) - now.status.DRV[drive].s_actual);
+    };
+    if (distanceIn(pq2Data().images.get()) == 0)
         return PQ2_OK;
     double window = 0;
-    if (const int failure = readWindow(drive, window))
+    if (const int failure = readLength(drive, cPositionWindow, window))
         return failure;
     const auto isThere = [&](const SImages& now) {
-        return distanceTo(target, now, drive) < window ? setOf(drive) : u16 {};
+        return distanceIn(now) < window + 1 ? setOf(drive) : u16 {}; // the position is cut to whole units
     };
     const int result = waitUntil(setOf(drive), isThere, cRingingMs);
     if (result != PQ2_TIME_OUT)
@@ -181,21 +172,30 @@ bool mayBeLent(u16 drive, const SImages& now)
 }
 
 // The controller follows a record only when that changes. When another command has moved the drive since, one that is
-// asked for again has to begin anew.
-int endIfMovedAway(u16 drive, double position, const tsPDO_SPT_DRV& asked)
+// asked for again has to begin anew. Its destination tells that better than its position: it may have been left within the
+// window of its place, or have yet to settle.
+int endIfMovedAway(u16 drive, const tsPDO_SPT_DRV& asked)
 {
-    const SImages now = pq2Data().images.get();
-    const tsPDO_SPT_DRV running = now.command.DRV[drive];
-    const bool isAskedAgain = running.Command == asked.Command && running.Parameter_1 == asked.Parameter_1
-                              && running.Parameter_2 == asked.Parameter_2;
-    const bool isAtRest = now.busy() & now.inPosition() & setOf(drive); // one that is just setting off isn't
-    const i64 distance = distanceTo(position, now, drive);
-    if (!isAskedAgain || !isAtRest || distance == 0 || mayBeLent(drive, now))
+    const auto isAskedAgain = [&](const SImages& now) {
+        const tsPDO_SPT_DRV running = now.command.DRV[drive];
+        const bool isSettingOff = now.cyclesToNotice[drive] != 0; // from its old destination
+        return now.busy() & setOf(drive) && !isSettingOff && !mayBeLent(drive, now) && running.Command == asked.Command
+               && running.Parameter_1 == asked.Parameter_1 && running.Parameter_2 == asked.Parameter_2;
+    };
+    const SImages images = pq2Data().images.get();
+    const bool isThere = images.inPosition() & setOf(drive) && images.status.DRV[drive].s_actual == asked.Parameter_1;
+    if (!isAskedAgain(images) || isThere)
         return PQ2_OK;
-    double window = 0;
-    if (const int failure = readWindow(drive, window))
+    double destination = 0;
+    if (const int failure = readLength(drive, cDestination, destination))
         return failure;
-    return distance < window ? PQ2_OK : PQ2_cancelCommand(setOf(drive));
+    if (std::abs(destination - asked.Parameter_1) <= 1) // it is cut to whole units
+        return PQ2_OK;
+    const auto hasSettled = [&](const SImages& now) { return isAskedAgain(now) ? now.inPosition() : setOf(drive); };
+    const int result = waitUntil(setOf(drive), hasSettled, cRingingMs);
+    if (result == PQ2_TIME_OUT || !isAskedAgain(pq2Data().images.get()))
+        return PQ2_OK;
+    return result ? result : PQ2_cancelCommand(setOf(drive));
 }
 
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
@@ -320,7 +320,7 @@ int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
     if (!command.fits())
         return PQ2_WRONG_VALUE;
     print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    if (const int failure = endIfMovedAway(drive, position, command.record()))
+    if (const int failure = endIfMovedAway(drive, command.record()))
         return failure;
     const int written = write(setOf(drive), command);
     return written ? written : startCommand(setOf(drive), command, 0);

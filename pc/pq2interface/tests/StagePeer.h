@@ -173,7 +173,7 @@ private:
             position = std::min(position, obstacle.load());
         status.s_actual = position;
         auto& units = mpMemory->units[drive];
-        units.destination = static_cast<i64>(axis.target * units.factors[NUnits::UNIT_70]) << 32;
+        units.destination = static_cast<i64>(axis.target * units.factors[NUnits::UNIT_70]) * (1LL << 32);
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));

@@ -340,7 +340,6 @@ u32 steerJL(u16 drive, i32 position, i64 velocity)
 struct RampsJL {
     i64 acceleration = 0, jerk = 0;
 };
-using OrderJL = std::pair<i32, i32>; // position and velocity, as the host has written them
 
 u32 prepareJL(u16 drive, RampsJL& ramps)
 {
@@ -355,9 +354,17 @@ u32 prepareJL(u16 drive, RampsJL& ramps)
     return reportedJL(DCMD_isReadyToGo(drive), "not ready to go");
 }
 
+// Elsewhere, or back from where another command has moved it since. A host that asks for the same again changes P3.
+bool isSentByHostJL(const Command& asked, const std::optional<Command>& order)
+{
+    if (!order || asked.P1 != order->P1 || asked.P2 != order->P2)
+        return true;
+    return asked.P3 != order->P3 && toPosition(asked.drive, asked.P1) != localsOf(asked.drive).TargetPosition;
+}
+
 // Until the drive rests. A result says what has ended the command before that. What is asked is read before the checks:
 // the parameters of another code aren't a target.
-std::optional<u32> followHostJL(Command asked, const RampsJL& ramps, std::optional<OrderJL>& order)
+std::optional<u32> followHostJL(Command asked, const RampsJL& ramps, std::optional<Command>& order)
 {
     const u16 drive = asked.drive;
     const SavedProfile profile(drive);
@@ -367,15 +374,15 @@ std::optional<u32> followHostJL(Command asked, const RampsJL& ramps, std::option
         // Another scale changes the speed on the way. It sends no drive back that another command has moved since.
         const bool isOnItsWay = dataOf(drive).sg_function != SG_STATE_Hold;
         const i64 newVelocity = withinLimit(profile, asked.P2, scaledVelocity(profile, asked.P2));
-        const OrderJL newOrder(asked.P1, asked.P2);
-        if (asked.code == eCMD_goPositionJL && (newOrder != order || (isOnItsWay && newVelocity != velocity))) {
+        if (asked.code == eCMD_goPositionJL
+            && (isSentByHostJL(asked, order) || (isOnItsWay && newVelocity != velocity))) {
             DCMD_setAcceleration(drive, ramps.acceleration);
             DCMD_setJerk(drive, ramps.jerk);
             if (const u32 error = steerJL(drive, asked.P1, newVelocity)) {
                 stopAndWait({ drive }, eStop_Standard); // the host no longer wants the target before
                 return error;
             }
-            order = newOrder;
+            order = asked;
             velocity = newVelocity;
         } else if (!isOnItsWay) {
             return {};
@@ -447,7 +454,7 @@ u32 doDCMD_goPositionJL(const Command& command)
         if (const u32 error = prepareJL(drive, ramps))
             return error;
     }
-    for (std::optional<OrderJL> order;; RT_waitNextNRTCycle()) {
+    for (std::optional<Command> order;; RT_waitNextNRTCycle()) {
         const Command asked = readCommand(drive); // without the lead: it waits while the host writes
         const Lead lead(drive, maskOf(drive), eFor_Command);
         if (lead.refusal() == 0) {
@@ -461,6 +468,8 @@ u32 doDCMD_goPositionJL(const Command& command)
         } else if (commandCode(drive) != eCMD_goPositionJL) {
             return 0;
         }
+        if (order)
+            order->P3 = asked.P3; // what the host repeats while another command has the drive doesn't count
     }
 }
 

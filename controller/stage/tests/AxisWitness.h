@@ -319,7 +319,9 @@ private:
             lookAtGantry(*axis.master, drive);
         else
             axis.apartAtRest.reset();
-        if (axis.gear && axis.looksAtRest > 0 && isAtRestNow(axis.gear->master))
+        // A master that is switched off on its way doesn't stop where its set point does.
+        if (axis.gear && axis.looksAtRest > 0 && isAtRestNow(axis.gear->master)
+            && has(axis.gear->master, NLxc40::eFLG_On))
             lookAtGear(drive, *axis.gear);
     }
 

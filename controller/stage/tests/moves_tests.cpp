@@ -369,6 +369,8 @@ TEST_F(StageMoves, LeavesADriveAloneThatAJerkLimitedMoveHasGivenAway)
     host.out.HDR.v_scale = 50;
     host.wait(0.1);
     EXPECT_EQ(host.position(1), 110 * mm);
+    ++host.out.DRV[1].Parameter_3;
+    EXPECT_TRUE(host.waitUntil([&] { return host.position(1) == 10 * mm; }, 10)) << "the host wants it there again";
 
     host.start(0, eCMD_doVector, { 1, 0, 100 * mm });
     passes(0, 80 * mm);

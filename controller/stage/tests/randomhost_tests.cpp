@@ -286,6 +286,11 @@ struct RandomHost : testing::TestWithParam<int>, RandomMachine {
 
     void steer(int drive)
     {
+        if (pick(4) == 0) {
+            host.tell() << "drive " << drive << " sent to its place again";
+            ++host.out.DRV[drive].Parameter_3;
+            return;
+        }
         const i32 target = anyPlace(), speed = anySpeed() / oneOf({ 1, 4 });
         host.tell() << "drive " << drive << " steered to " << target << " at " << speed;
         host.out.DRV[drive].Parameter_1 = toHost(drive, target);

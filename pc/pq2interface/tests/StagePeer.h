@@ -34,7 +34,7 @@ public:
         NMeander::tsParameters parameters;
         struct {
             double factors[NUnits::UNIT_70 + 1];
-            i64 window, destination;
+            i64 window;
         } units[mcDrives];
     };
 
@@ -90,7 +90,6 @@ public:
 
     void setPositionFactor(int increments) // in a unit
     {
-        const std::lock_guard lock(mMutex);
         for (auto& units : mpMemory->units) {
             units.factors[NUnits::UNIT_70] = increments;
             units.window = i64 { mcWindow } * increments << 32;
@@ -172,8 +171,6 @@ private:
         if (drive == 1 && status.s_actual <= obstacle)
             position = std::min(position, obstacle.load());
         status.s_actual = position;
-        auto& units = mpMemory->units[drive];
-        units.destination = static_cast<i64>(axis.target * units.factors[NUnits::UNIT_70]) * (1LL << 32);
 
         const bool done = !hanging && record.Command != eCMD_goPositionJL && isInPosition(drive)
                           && (record.Command != eCMD_doVector || isInPosition(record.Parameter_0));
@@ -230,8 +227,7 @@ private:
             + object(0x1306, FIELD(resolution)) + "<Dimension count='4' elementsize='16'>"
             + object(0xD10, offsetof(SMemory, limits), 8) + object(0xD11, offsetof(SMemory, limits) + 8, 8)
             + "</Dimension><Dimension count='4' elementsize='" + QString::number(sizeof(SMemory::units[0])) + "'>"
-            + object(0x1100, FIELD(units[0].factors)) + object(0xD55, FIELD(units[0].window))
-            + object(0xD74, FIELD(units[0].destination)) + "</Dimension>";
+            + object(0x1100, FIELD(units[0].factors)) + object(0xD55, FIELD(units[0].window)) + "</Dimension>";
 #undef FIELD
         writeFile(mcDictionary,
                   "<Zor7ObjectServerConfig version='1.0'><Dictionary id='0'><SharedMemory id='GLOBAL'><Block id='7'>"

@@ -346,18 +346,14 @@ bool CPQ2_CyclicThread::wouldLoseCancel(u16 drives, const tsPDO_SPT_DRV& record)
 
 void CPQ2_CyclicThread::fillRecords(u16 drives, const tsPDO_SPT_DRV& record)
 {
-    const u16 busy = mImages.busy();
     for (const u16 drive : drivesIn(drives)) {
+        mImages.cyclesToNotice[drive] = cCyclesToNotice;
         tsPDO_SPT_DRV& target = mImages.command.DRV[drive];
-        const tsPDO_SPT_DRV before = target;
         target.Command = record.Command;
         target.Parameter_0 = record.Parameter_0;
         target.Parameter_1 = record.Parameter_1;
         target.Parameter_2 = record.Parameter_2;
         target.Parameter_3 = record.Parameter_3;
-        const bool isRunning = busy & setOf(drive) && std::memcmp(&before, &target, sizeof target) == 0;
-        if (!isRunning) // else a host that repeats its order would never see what the drive does
-            mImages.cyclesToNotice[drive] = cCyclesToNotice;
     }
 }
 

@@ -2,7 +2,6 @@
 #include "DriveSteps.h"
 #include "Fill.h"
 
-#include <algorithm>
 #include <cmath>
 
 using namespace NLxc40;
@@ -15,8 +14,8 @@ constexpr double cMinAcceleration = 1000;
 constexpr double cMinJerk = 1000;
 constexpr u16 cMinScale = 10, cMaxScale = 120; // percent
 
-constexpr u32 cPositionWindow = 0x0D55, cDestination = 0x0D74; // objects of a drive
-constexpr int cRingingMs = 500;                                // of an axis that has arrived
+constexpr u32 cPositionWindow = 0x0D55; // an object of a drive
+constexpr int cRingingMs = 500;         // of an axis that has arrived
 
 constexpr double cFocusObjects = 0x31013001; // the indices of the focus control's input and output
 constexpr double cFocusSubIndex = 1;
@@ -158,46 +157,6 @@ int checkPosition(u16 drive, double target)
     return reason ? reason : PQ2_NOT_IN_POSITION;
 }
 
-// While a drive rests under a jerk-limited positioning, a vector or a job can have it. The images don't show which drives
-// a job has, nor what is being cancelled.
-bool mayBeLent(u16 drive, const SImages& now)
-{
-    const auto others = drivesIn(now.busy() & ~setOf(drive));
-    return std::any_of(others.begin(), others.end(), [&](u16 other) {
-        const tsPDO_SPT_DRV command = now.command.DRV[other];
-        return command.Command == eCMD_doMeander || command.Command == eCMD_doJumpCut
-               || command.Command == eCMD_cancelCommand
-               || (command.Command == eCMD_doVector && command.Parameter_0 == drive);
-    });
-}
-
-// The controller follows a record only when that changes. When another command has moved the drive since, one that is
-// asked for again has to begin anew. Its destination tells that better than its position: it may have been left within the
-// window of its place, or have yet to settle.
-int endIfMovedAway(u16 drive, const tsPDO_SPT_DRV& asked)
-{
-    const auto isAskedAgain = [&](const SImages& now) {
-        const tsPDO_SPT_DRV running = now.command.DRV[drive];
-        const bool isSettingOff = now.cyclesToNotice[drive] != 0; // from its old destination
-        return now.busy() & setOf(drive) && !isSettingOff && !mayBeLent(drive, now) && running.Command == asked.Command
-               && running.Parameter_1 == asked.Parameter_1 && running.Parameter_2 == asked.Parameter_2;
-    };
-    const SImages images = pq2Data().images.get();
-    const bool isThere = images.inPosition() & setOf(drive) && images.status.DRV[drive].s_actual == asked.Parameter_1;
-    if (!isAskedAgain(images) || isThere)
-        return PQ2_OK;
-    double destination = 0;
-    if (const int failure = readLength(drive, cDestination, destination))
-        return failure;
-    if (std::abs(destination - asked.Parameter_1) <= 1) // it is cut to whole units
-        return PQ2_OK;
-    const auto hasSettled = [&](const SImages& now) { return isAskedAgain(now) ? now.inPosition() : setOf(drive); };
-    const int result = waitUntil(setOf(drive), hasSettled, cRingingMs);
-    if (result == PQ2_TIME_OUT || !isAskedAgain(pq2Data().images.get()))
-        return PQ2_OK;
-    return result ? result : PQ2_cancelCommand(setOf(drive));
-}
-
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
 {
     clearLastMessage();
@@ -310,18 +269,19 @@ int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
     return result ? result : errorIn(runs, setOf(drive));
 }
 
-// A busy drive is welcome: its running command follows the record.
+// A busy drive is welcome: its running command follows the record. The last parameter tells it that the host asks again.
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
 {
-    const SCommand command = { eCMD_goPositionJL, 0, units(position), units(velocity) };
+    SCommand command = { eCMD_goPositionJL, 0, units(position), units(velocity) };
     clearLastMessage();
     if (const int refusedOrFault = PQ2_getError(drive))
         return refusedOrFault;
+    const SImages now = pq2Data().images.get();
+    if (now.busy() & setOf(drive))
+        command.p3 = u8(now.command.DRV[drive].Parameter_3) + 1;
     if (!command.fits())
         return PQ2_WRONG_VALUE;
     print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);
-    if (const int failure = endIfMovedAway(drive, command.record()))
-        return failure;
     const int written = write(setOf(drive), command);
     return written ? written : startCommand(setOf(drive), command, 0);
 }

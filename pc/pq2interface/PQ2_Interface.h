@@ -75,7 +75,7 @@ int PQ2_goPosition(uint16_t drive, double position);                        /* 0
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
 /* Jerk-limited positioning runs until it is cancelled. The first waits for that, and answers 0 or the error that has
  * refused or ended the move; the second also steers it while it runs, and else is for idle drives. Asked for again, it
- * sends a drive back that another command has moved since, but does nothing while that still runs. */
+ * sends a drive back that another command has moved since, but does nothing while that or any job still runs. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
 /* Two drives on a straight line. The first answers 0 when both are at their targets, else the error of `drive`,

@@ -302,10 +302,12 @@ TEST_F(WholeMachine, ADriveGoesBackToItsPlaceWhenItIsSentThereAgain)
             return std::abs(truePosition(0) - 30) < 0.001;
         }));
         EXPECT_EQ(PQ2_waitPositionWindow(1), PQ2_OK);
-        EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
-        while (PQ2_isCommandBusy(2))
-            EXPECT_EQ(PQ2_startPositioningJL(0, 30, 100), PQ2_OK);
-        EXPECT_EQ(PQ2_getError(1), PQ2_OK);
+        for (int job = 0; job < 5; ++job) { // what it repeats during a job keeps it from none
+            EXPECT_EQ(PQ2_startMeanderCommand(1), PQ2_OK);
+            while (PQ2_isCommandBusy(2))
+                EXPECT_EQ(PQ2_startPositioningJL(0, 30, 100), PQ2_OK);
+            EXPECT_EQ(PQ2_getError(1), PQ2_OK);
+        }
         EXPECT_LT(truePosition(0), 20);
     }
 

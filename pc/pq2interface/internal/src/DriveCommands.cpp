@@ -2,6 +2,7 @@
 #include "DriveSteps.h"
 #include "Fill.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace NLxc40;
@@ -157,6 +158,19 @@ int checkPosition(u16 drive, double target)
     return reason ? reason : PQ2_NOT_IN_POSITION;
 }
 
+// While a drive rests under a jerk-limited positioning, a vector or a job can have it. The images don't show which drives
+// a job has, nor what is being cancelled.
+bool mayBeLent(u16 drive, const SImages& now)
+{
+    const auto others = drivesIn(now.busy() & ~setOf(drive));
+    return std::any_of(others.begin(), others.end(), [&](u16 other) {
+        const tsPDO_SPT_DRV command = now.command.DRV[other];
+        return command.Command == eCMD_doMeander || command.Command == eCMD_doJumpCut
+               || command.Command == eCMD_cancelCommand
+               || (command.Command == eCMD_doVector && command.Parameter_0 == drive);
+    });
+}
+
 int setScale(u8 tsPDO_SPT_HDR::*scale, u16 percent)
 {
     clearLastMessage();
@@ -270,6 +284,7 @@ int PQ2_goPositionJL(uint16_t drive, double position, double velocity)
 }
 
 // A busy drive is welcome: its running command follows the record. The last parameter tells it that the host asks again.
+// A host that does so during a job doesn't want the drive back right after that, when the next one may follow.
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
 {
     SCommand command = { eCMD_goPositionJL, 0, units(position), units(velocity) };
@@ -277,8 +292,10 @@ int PQ2_startPositioningJL(uint16_t drive, double position, double velocity)
     if (const int refusedOrFault = PQ2_getError(drive))
         return refusedOrFault;
     const SImages now = pq2Data().images.get();
-    if (now.busy() & setOf(drive))
-        command.p3 = u8(now.command.DRV[drive].Parameter_3) + 1;
+    if (now.busy() & setOf(drive)) {
+        const i32 times = now.command.DRV[drive].Parameter_3;
+        command.p3 = mayBeLent(drive, now) ? times : u8(times) + 1;
+    }
     if (!command.fits())
         return PQ2_WRONG_VALUE;
     print("\nPQ2_startPositioningJL[%d]. Position: %lf [mm], Velocity: %lf [mm/s]", drive, position, velocity);

@@ -359,7 +359,8 @@ bool isSentByHostJL(const Command& asked, const std::optional<Command>& order)
 {
     if (!order || asked.P1 != order->P1 || asked.P2 != order->P2)
         return true;
-    return asked.P3 != order->P3 && toPosition(asked.drive, asked.P1) != localsOf(asked.drive).TargetPosition;
+    const i64 target = localsOf(asked.drive).TargetPosition; // a copy: the field isn't aligned
+    return asked.P3 != order->P3 && toPosition(asked.drive, asked.P1) != target;
 }
 
 // Until the drive rests. A result says what has ended the command before that. What is asked is read before the checks:

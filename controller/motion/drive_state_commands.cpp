@@ -113,8 +113,12 @@ u32 Walk::resetFault()
 
 u32 Walk::shutDown()
 {
-    command(cShutDown);
-    const bool isOff = waitState(State::eSwitchedOn, 0);
+    bool isOff = false;
+    for (int i = 0; i < cStepCycles && !isOff; ++i) {
+        command(cShutDown);
+        RT_waitNextNRTCycle();
+        isOff = (NFPGA::statusWord(mDrive) & State::eSwitchedOn) == 0;
+    }
     RT_waitNextNRTCycle();
     return isOff ? 0 : faultOr(eERR_VX2Fault);
 }

@@ -76,7 +76,8 @@ void serveCommand(u16 drive, u8& retries)
 {
     clearState(drive, eFLG_Done);
     const Command command = takeCommand(drive, retries);
-    if (!isCancelRequested(drive))
+    const bool isLedByAnother = commanderOf(drive) != drive; // who may have yet to see that the drive was switched off
+    if (!isLedByAnother && !isCancelRequested(drive))
         clearFlag(dataOf(drive), cDFR_Cancel); // that of the command before, or of none
     localsOf(drive).FaultReactionDone = 0;
     setState(drive, eFLG_Busy);

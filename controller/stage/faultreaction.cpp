@@ -16,8 +16,11 @@ using NCmdLine::cDebugInformation;
 
 void switchOff(u16 drive)
 {
+    const std::optional<u16> slave = gantrySlaveOf(drive);
+    if (slave)
+        cancelSwitchingOn(*slave, leaderOf(drive));
     DCMD_turnOff(drive);
-    if (const std::optional<u16> slave = gantrySlaveOf(drive))
+    if (slave)
         DCMD_turnOff(*slave);
 }
 

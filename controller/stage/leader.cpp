@@ -4,6 +4,7 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
+#include "mailbox.h"
 
 #include <atomic>
 
@@ -63,6 +64,14 @@ void tellJobsOfReaction(u16 drives)
     }
 }
 
+// Else it would keep the drive from an application. The slave may be switching itself on, and has yet to see it.
+void forgetCancel(u16 drive)
+{
+    for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) })
+        if (commandCode(each) != eCMD_doPowerOn)
+            DV::DCMD_clearFlags(each, TG::cDFR_Cancel);
+}
+
 } // namespace
 
 u16 leaderOf(u16 drive)
@@ -106,9 +115,13 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
 
 Lead::~Lead()
 {
-    for (const u16 drive : drivesIn(mDrives))
-        if (has(drive))
-            claims[drive] = mBefore[drive];
+    for (const u16 drive : drivesIn(mDrives)) {
+        if (!has(drive))
+            continue;
+        claims[drive] = mBefore[drive];
+        if (mBefore[drive].purpose == eFor_Nothing)
+            forgetCancel(drive);
+    }
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
     if (mPurpose == eFor_Job)
         holdsUpAReaction[mTask] = false;

@@ -9,6 +9,7 @@
 #include "hostunits.h"
 #include "log.h"
 #include "mathematics.h"
+#include "realtime.h"
 #include "sg.h"
 #include "vx2.h"
 
@@ -51,6 +52,7 @@ u32 doPowerOn(const Command& command)
     const Lead lead(command.drive, isMaster ? maskOf(command.drive) : 0, eFor_Command);
     if (lead.refusal() != 0)
         return lead.refusal();
+    DV::DCMD_clearFlags(command.drive, TG::cDFR_Cancel); // that of an "off" before
     const u32 result = PQ2_turnOn(command.drive);
     if (!isMaster)
         setState(command.drive, eFLG_On); // after a failure the next cycle takes it back
@@ -59,6 +61,10 @@ u32 doPowerOn(const Command& command)
 
 u32 doPowerOff(const Command& command)
 {
+    RealTime::RT_waitNextNRTCycle(); // a job that came with the same exchange takes its drives by then
+    cancelSwitchingOn(command.drive, command.drive);
+    if (const std::optional<u16> slave = gantrySlaveOf(command.drive))
+        cancelSwitchingOn(*slave, command.drive);
     return PQ2_turnOff(command.drive);
 }
 

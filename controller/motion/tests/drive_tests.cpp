@@ -134,6 +134,22 @@ TEST_F(DriveCommands, SwitchingOnEndsAtOnceWithAFaultOrACancelAndTheDriveIsOff)
     }
 }
 
+TEST_F(DriveCommands, SwitchingOffIsSoonDoneAlsoWhileAnotherTaskSwitchesTheDriveOn)
+{
+    for (int cycles = 0; cycles < 60; ++cycles) {
+        SCOPED_TRACE(cycles);
+        Machine::Job turnOff([=] {
+            Machine::runCycles(cycles);
+            return DCMD_turnOff(0);
+        });
+        Machine::Job turnOn([] { return DCMD_turnOn(0); });
+        EXPECT_EQ(turnOff.result(Machine::cSecond / 10), 0u);
+        DCMD_setFlags(0, cDFR_Cancel);
+        turnOn.result();
+        DCMD_clearFlags(0, cDFR_Cancel);
+    }
+}
+
 TEST_F(DriveCommands, ADriveComesOnWhereItStandsWhateverItsSetPointDidMeanwhile)
 {
     const i32 position = axesAtRest().second;

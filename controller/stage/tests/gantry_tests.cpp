@@ -1,6 +1,7 @@
 // A gantry is one axis: drive 0 leads it, and drive 1 is its slave.
 #include "SimulatedStage.h"
 #include "TestFiles.h"
+#include "drive.h"
 #include "driveflags.h"
 #include "vx2.h"
 
@@ -64,6 +65,28 @@ TEST_F(Gantry, ReactsAsOneToEveryMachineStop)
             ASSERT_EQ(staysOn ? 0 : host.run(cMaster, eCMD_doPowerOn), 0u);
             expectToMoveAsOne(10 * mm);
         }
+    }
+}
+
+TEST_F(Gantry, StaysOffAfterAMachineStopThoughItsSlaveWasComingOn)
+{
+    InitPar[cMaster].FaultReactionCode = eFR_Off;
+    for (int cycles = 1; cycles < 40; ++cycles) {
+        SCOPED_TRACE(cycles);
+        home({ cMaster });
+        ASSERT_EQ(host.run(cMaster, eCMD_doPowerOff), 0u);
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        host.start(cSlave, eCMD_doPowerOn);
+        Machine::runCycles(cycles);
+        board_panel().inputs[0] |= 1 << 7;
+        EXPECT_NE(host.result(cSlave, 0.5), StageHost::cNoAnswer);
+        host.wait(0.05);
+        EXPECT_TRUE(DV::DCMD_isFlagSet(cSlave, TG::cDFR_PowerStageOff));
+
+        board_panel().inputs[0] &= ~(1U << 7);
+        host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+        host.wait(0.01);
+        ASSERT_EQ(host.run(cMaster, eCMD_FaultReset), 0u);
     }
 }
 

@@ -193,7 +193,7 @@ void CGerberReader::skipEmptyBlock()
     take();
     const size_t rest = mAt;
     for (; next() && next() != '\r' && next() != '\n'; take()) {
-        if (mData.substr(mAt, 4) == "D03*") {
+        if (mData.substr(mAt, 4) == "D03*" || mData.substr(mAt, 3) == "D3*") {
             mAt = rest;
             return;
         }

@@ -177,6 +177,29 @@ TEST_F(SimpleReader, KeepsValuesThatItNeverGotToRead)
     EXPECT_EQ(contentsSetAside(cValuePath), QByteArrayList { values });
 }
 
+TEST_F(SimpleReader, FindsItsValuesAgainWhenTheDefinitionsWereGivenTheSameName)
+{
+    const QByteArray definitions = readFile(cDefPath);
+    writeFile("/tmp/definitions/axis1.5", definitions); // both once shared one file, which held the one or the other
+    writeFile("/tmp/values/axis1.5", valueFile(section("A", param("MaxSpeed", "4000"))));
+    const std::pair<QString, int> cases[] = {
+        { "/tmp/new/axis1.5", 3000 },
+        { "/tmp/definitions/axis1.5", 3000 },
+        { "/tmp/values/axis1.5", 4000 },
+    };
+    for (const auto& [path, expected] : cases) {
+        for (const int defaultSpeed : { 3000, 1, 1 }) {
+            const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, "A", E_ACCESS_FULL,
+                                                                   nullptr, cVersion, cVersion));
+            EXPECT_TRUE(reader->load(path, path, problems));
+            int speed = 0;
+            EXPECT_TRUE(reader->getParam(8, "MaxSpeed", "", speed, defaultSpeed, problems, 0, nullptr));
+            EXPECT_EQ(speed, expected) << path << told();
+        }
+    }
+    EXPECT_EQ(contentsSetAside("/tmp/definitions/axis1.5"), QByteArrayList { definitions });
+}
+
 TEST_F(SimpleReader, FindsItsValuesAgainWhenItsHardwareIdIsPadded)
 {
     for (const int defaultSpeed : { 3000, 1 }) {

@@ -200,6 +200,19 @@ TEST_F(SimpleReader, FindsItsValuesAgainWhenTheDefinitionsWereGivenTheSameName)
     EXPECT_EQ(contentsSetAside("/tmp/definitions/axis1.5"), QByteArrayList { definitions });
 }
 
+TEST_F(SimpleReader, AddsATextWithoutADefaultOnceAndDeletesItForGood)
+{
+    {
+        const TReader reader = open(E_ACCESS_FULL);
+        QString label;
+        for (int i = 0; i < 2; ++i)
+            EXPECT_TRUE(reader->getParam(8, "Label", "Texts", label, QString(), problems, 0, nullptr));
+        EXPECT_EQ(reader->parameterFile()->existingSubGroup("Texts", 8)->childCnt(), 1);
+        EXPECT_TRUE(reader->deleteParam(8, "Label", "Texts", problems));
+    }
+    EXPECT_FALSE(open(E_ACCESS_READ_ONLY)->containsVal("Label", 8));
+}
+
 TEST_F(SimpleReader, FindsItsValuesAgainWhenItsHardwareIdIsPadded)
 {
     for (const int defaultSpeed : { 3000, 1 }) {

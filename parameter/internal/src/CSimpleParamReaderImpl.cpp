@@ -186,7 +186,8 @@ bool CSimpleParamReaderImpl::getParam(u8 subDevId, const QString& name, const QS
         errMsg += fill(tr("Error : Parameter \"%1\" does nor exist on subdevice %2.\n"), name, subDevId);
         return false;
     }
-    mParamFile->addParameter(mParamFile->subGroup(group, subDevId), name, defVal);
+    // A null value would count as missing, and be added again by the next look-up.
+    mParamFile->addParameter(mParamFile->subGroup(group, subDevId), name, defVal.isNull() ? CParamVal("") : defVal);
     return true;
 }
 

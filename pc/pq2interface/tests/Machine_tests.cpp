@@ -323,3 +323,27 @@ TEST_F(WholeMachine, ADriveGoesBackToItsPlaceWhenItIsSentThereAgain)
         }
     }
 }
+
+TEST_F(WholeMachine, ADriveThatIsSwitchedOffStaysOffWhileAJobIsSwitchingItOn)
+{
+    ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK);
+    const SDrivePanel& other = board_drive(2);
+    for (const auto start : { PQ2_startMeanderCommand, PQ2_startJumpCutCommand }) {
+        for (int milliseconds = 0; milliseconds < 20; ++milliseconds) {
+            ASSERT_EQ(PQ2_enableVoltage(cStage, 0), PQ2_OK);
+            const i32 place = other.position;
+            ASSERT_EQ(start(0), PQ2_OK);
+            QThread::msleep(milliseconds);
+            EXPECT_EQ(PQ2_enableVoltage(2, 0), PQ2_OK);
+            bool hasFollowed = false;
+            EXPECT_TRUE(eventually([&] {
+                hasFollowed |= (other.status & 1 << 12) != 0;
+                return !PQ2_isCommandBusy(1);
+            }));
+            ASSERT_FALSE(hasFollowed) << milliseconds;
+            EXPECT_NE(PQ2_getError(0), PQ2_OK) << milliseconds;
+            EXPECT_EQ(other.position, place) << milliseconds;
+            ASSERT_EQ(PQ2_resetFault(cStage), PQ2_OK);
+        }
+    }
+}

@@ -75,7 +75,8 @@ int PQ2_goPosition(uint16_t drive, double position);                        /* 0
 int PQ2_startPositioning(uint16_t drive, double position, double velocity); /* velocity 0: the target velocity */
 /* Jerk-limited positioning runs until it is cancelled. The first waits for that, and answers 0 or the error that has
  * refused or ended the move; the second also steers it while it runs, and else is for idle drives. Asked for again, it
- * sends a drive back that another command has moved since, but does nothing while that or any job still runs. */
+ * sends a drive back that another command has moved since, but does nothing while that or any job still runs, or while
+ * any drive is being cancelled. */
 int PQ2_goPositionJL(uint16_t drive, double position, double velocity);
 int PQ2_startPositioningJL(uint16_t drive, double position, double velocity); /* a faulty drive's error, if any */
 /* Two drives on a straight line. The first answers 0 when both are at their targets, else the error of `drive`,
@@ -87,6 +88,8 @@ int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double po
 int PQ2_startMeanderCommand(uint16_t drive); /* with the four parameter blocks below; `drive` runs along the lines */
 int PQ2_startJumpCutCommand(uint16_t drive); /* 1 when the drive is faulty */
 int PQ2_stopJumpCutCommand(uint16_t drive);  /* waits */
+/* Z swings when the sensor's value is older than the position: by 3 to 5 increments at three cycles, and at a P_FACTOR
+ * of 5 until the drive drops out. */
 int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value); /* EtherCAT device; 1 when faulty */
 int PQ2_stopFocusControlCommand(uint16_t drives);                               /* waits */
 
@@ -114,7 +117,9 @@ int PQ2_getPosition(uint16_t drive, double* position); /* the actual one */
 int PQ2_getResult(uint16_t drive, int32_t* result);    /* the first result word of the last command */
 int PQ2_getResult2(uint16_t drive, int32_t* result);   /* the second */
 
-/* --- Digital inputs and outputs, 64 of each: `count` bits from number `first` --- */
+/* --- Digital inputs and outputs, 64 of each: `count` bits from number `first`. Output 0 blinks as the controller's sign
+ * of life, before any host connects and whatever a host writes, until RESERVED_OUTPUTS_MASK in "user.xml" is 0: wire no
+ * shutter there. --- */
 
 /* At most 32 bits; 0 before PQ2_connect or outside the range. Beware: after a failed exchange the value is 1027. */
 uint64_t PQ2_getInputs(int first, int count);
@@ -196,11 +201,13 @@ typedef struct {
 } tPQ2_Callbacks;
 
 int PQ2_installOemCallBackFunctions(const tPQ2_Callbacks* table); /* the table is copied */
-int PQ2_doProgramCommand(uint16_t command);                       /* 0, PQ2_WRONG_STATE or PQ2_UNKNOWN_COMMAND */
-int PQ2_getProgramState(void);                                    /* a program state */
-int PQ2_setFlyVelocity(double velocity);                          /* of the stage along a stripe */
-uint16_t PQ2_getNumberOfHeads(void);                              /* as configured */
-tPQ2_Tool* PQ2_getToolParameter(uint16_t tool);                   /* to be changed in place; null from 128 on */
+/* 0, PQ2_WRONG_STATE or PQ2_UNKNOWN_COMMAND. A start without a loaded product, or with one that has no holes, ends at
+ * once with 0. */
+int PQ2_doProgramCommand(uint16_t command);
+int PQ2_getProgramState(void);                  /* a program state */
+int PQ2_setFlyVelocity(double velocity);        /* of the stage along a stripe */
+uint16_t PQ2_getNumberOfHeads(void);            /* as configured */
+tPQ2_Tool* PQ2_getToolParameter(uint16_t tool); /* to be changed in place; null from 128 on */
 
 /* --- Texts. Buffers must hold the text and its closing zero; U16 is UTF-16, U8 the local code page. --- */
 

@@ -169,7 +169,7 @@ double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */
  * one is faulty, off, unhomed or busy with the host's command then, when Y leaves its course by 1 mm or X the mirrors'
  * reach of a hole of the stripe while it drills, when the stage stands still for 35 s while it is waited for, and when
  * an answer of the controller takes more than 0.2 s. A list that has started always runs out. While the machine stop is
- * armed, an abort lets the stage arrive first. --- */
+ * armed, an abort lets a vector arrive first. --- */
 
 enum { PQ2_IDLE, PQ2_RUNNING, PQ2_PAUSED };                                  /* program states */
 enum { PQ2_CLEAR, PQ2_START, PQ2_PAUSE, PQ2_ABORT, PQ2_RESUME, PQ2_REWIND }; /* program commands and decisions */

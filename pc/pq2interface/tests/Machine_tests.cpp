@@ -146,6 +146,45 @@ TEST_F(WholeProduction, AnAbortOnTheWayToAStripeDoesNotStopAnArmedMachine)
     }
 }
 
+TEST_F(WholeProduction, AnAbortOnAnArmedMachineStopsYWhereverTheHostHadSentIt)
+{
+    loadHoles({ { 60, 60, 11 } });
+    ASSERT_EQ(PQ2_enableVoltage(cStage, 1) | PQ2_doHoming(cStage) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
+    pq2Data().cyclicThread.get()->changeHeader(
+        [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
+    SDrivePanel& y = board_drive(2);
+    const struct {
+        u8 code;
+        bool isInPause; // or before the start, which waits for Y
+        bool isSilent;  // Y, so it never arrives
+    } cases[] = {
+        { eCMD_goPosition, false, false },
+        { eCMD_goPosition, true, false },
+        { eCMD_goPosition_StopOnCurrentLimit, true, false },
+        { eCMD_goPosition, true, true },
+    };
+    for (const auto& [code, isInPause, isSilent] : cases) {
+        SCOPED_TRACE(testing::Message() << int(code) << isInPause << isSilent);
+        ASSERT_EQ(PQ2_goVector(0, 1, 0, 0), PQ2_OK);
+        mHost.pauseAtStripe = isInPause ? 0 : -1;
+        if (isInPause) {
+            EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+            ASSERT_TRUE(reaches(PQ2_PAUSED));
+        }
+        const double start = truePosition(1);
+        ASSERT_EQ(PQ2_startCommandWithParams(2, code, 0, i32((start + 100) * cUnitsPerMm), 5 * i32(cUnitsPerMm), 0),
+                  PQ2_OK); // that takes 20 s
+        ASSERT_TRUE(eventually([&] { return truePosition(1) > start + 1; }));
+        y.isSilent = isSilent;
+        EXPECT_EQ(isInPause ? PQ2_OK : PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_ABORT), PQ2_OK);
+        EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+        EXPECT_EQ(PQ2_isCommandBusy(cStage), 0);
+        EXPECT_LT(truePosition(1), start + 50);
+        EXPECT_EQ(PQ2_isFaulty(cStage), 0);
+    }
+}
+
 TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
 {
     loadHoles({ { 1, 1, 11 } });

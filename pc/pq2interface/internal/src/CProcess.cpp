@@ -178,13 +178,14 @@ bool CProcess::isAtTarget(const SImages& images) const
            && std::abs(images.position(cY) - mCommandedY) <= cOffCourse;
 }
 
-// Cancelled, most commands leave an error in their drive. While that stops the whole machine, an abort lets Y arrive first;
-// only what never ends by itself is cancelled, and leaves none.
+// Cancelled, most commands leave an error in their drive. While that stops the whole machine, an abort lets Y arrive first,
+// unless its command is one that leaves none.
 bool CProcess::mustArrive(const SImages& images)
 {
     const u8 code = images.command.DRV[cY].Command; // none when X leads it in a vector
-    const bool isEndless = code == eCMD_goPositionJL || code == eCMD_goVelocity || code == eCMD_doFocusControl;
-    return images.command.HDR.Control & ePCTRL_MoveOnMachineFaults && images.led() & setOf(cY) && !isEndless;
+    const bool leavesNoError =
+        (isPositioning(code) && code != eCMD_doVector) || code == eCMD_goVelocity || code == eCMD_doFocusControl;
+    return images.command.HDR.Control & ePCTRL_MoveOnMachineFaults && images.led() & setOf(cY) && !leavesNoError;
 }
 
 // For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.

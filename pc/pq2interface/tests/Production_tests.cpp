@@ -196,6 +196,27 @@ TEST_F(Production, AnAbortEndsTheWaitsForY)
     EXPECT_THAT(takeShots(), IsEmpty());
 }
 
+TEST_F(Production, AnAbortOnAnArmedMachineWaitsForAVectorButNotForACancelOfY)
+{
+    pq2Data().cyclicThread.get()->changeHeader(
+        [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
+    loadHoles({ { 60, 60, 11 } });
+    EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK); // its code stays in the record of an idle drive
+    peer.step = 100;
+    PQ2_doProgramCommand(PQ2_START);
+    ASSERT_TRUE(eventually([&] { return position(1) > 1; }));
+    PQ2_doProgramCommand(PQ2_ABORT);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+    EXPECT_EQ(position(1), 60);
+
+    startAndPause();
+    EXPECT_EQ(PQ2_startPositioning(1, 160, 0), PQ2_OK);
+    peer.parametrised = false; // from now on no drive acknowledges anything
+    EXPECT_EQ(PQ2_startCommandWithParams(2, eCMD_cancelCommand, 0, 0, 0, 0), PQ2_OK);
+    PQ2_doProgramCommand(PQ2_ABORT);
+    EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+}
+
 TEST_F(Production, EachSingleStepFiresOneHoleFromWhereTheStageWasSent)
 {
     const Shots shots = loadHoles({ { 1, 0, 11 }, { 1, 49, 11 }, { 1, 50, 11 } });

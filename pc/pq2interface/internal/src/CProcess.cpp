@@ -46,6 +46,13 @@ bool isPositioning(u8 code)
            || code == eCMD_doVector;
 }
 
+// Most others leave an error in their drive.
+bool isCancelledWithoutError(u8 code)
+{
+    return (isPositioning(code) && code != eCMD_doVector) || code == eCMD_goVelocity || code == eCMD_doFocusControl
+           || code == eCMD_cancelCommand;
+}
+
 // A missing callback answers 0.
 template<typename... Parameters, typename... Arguments>
 int callHost(int (*tPQ2_Callbacks::*entry)(Parameters...), Arguments... arguments)
@@ -178,14 +185,12 @@ bool CProcess::isAtTarget(const SImages& images) const
            && std::abs(images.position(cY) - mCommandedY) <= cOffCourse;
 }
 
-// Cancelled, most commands leave an error in their drive. While that stops the whole machine, an abort lets Y arrive first,
-// unless its command is one that leaves none.
+// While an error stops the whole machine, an abort lets Y arrive first, unless its command can be cancelled without one.
 bool CProcess::mustArrive(const SImages& images)
 {
-    const u8 code = images.command.DRV[cY].Command; // none when X leads it in a vector
-    const bool leavesNoError =
-        (isPositioning(code) && code != eCMD_doVector) || code == eCMD_goVelocity || code == eCMD_doFocusControl;
-    return images.command.HDR.Control & ePCTRL_MoveOnMachineFaults && images.led() & setOf(cY) && !leavesNoError;
+    const bool isLedByX = !(images.busy() & setOf(cY)); // in a vector: its own record may hold an old code
+    return images.command.HDR.Control & ePCTRL_MoveOnMachineFaults && images.led() & setOf(cY)
+           && (isLedByX || !isCancelledWithoutError(images.command.DRV[cY].Command));
 }
 
 // For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.

@@ -87,6 +87,7 @@ void serveCommand(u16 drive, u8& retries)
                    "\nI: LXC40. Command, Drv: %d, CmdNo: %d, Par0..3: 0x%x, 0x%x, 0x%x, 0x%x Sema: %d, SemaCnt: %d\n",
                    drive, command.code, command.P0, command.P1, command.P2, command.P3, *pWriteSemaphor, retries);
     quitCommand(drive, static_cast<int>(runCommand(command)));
+    forgetCancels(drive);
 }
 
 void watchIdleDrive(u16 drive)

@@ -30,10 +30,6 @@ u32 turnOff(u16 drive); // without its slave, and a gear stays
 u32 PQ2_turnOn(u16 drive);
 u32 PQ2_turnOff(u16 drive);
 
-// Before a task switches a drive off for good: whichever other task is switching it on, or homing it, gives up. With none
-// the flag isn't set: it would stay, and keep the drive from an application.
-void cancelSwitchingOn(u16 drive, u16 task);
-
 // Switches on, homes, goes to the position and enables the compensation. After a failure the drive is switched off.
 u32 Calibrate(u16 drive, i64 position);
 

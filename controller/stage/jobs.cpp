@@ -7,6 +7,8 @@
 #include "errorcodes.h"
 #include "log.h"
 
+#include <algorithm>
+
 namespace NLxc40 {
 
 namespace {
@@ -15,6 +17,12 @@ u32 home(u16 drive)
 {
     const bool isZeroAllowed = DV::DCMD_isValidPosition(drive, 0) == 0;
     return Calibrate(drive, isZeroAllowed ? 0 : i64 { dataOf(drive).ParkPosition });
+}
+
+bool isAnyCancelled(u16 mask) // or the host has switched one off
+{
+    const DriveList drives = drivesIn(mask);
+    return std::any_of(drives.begin(), drives.end(), [](u16 drive) { return DV::DCMD_isCancel(drive) != 0; });
 }
 
 } // namespace
@@ -50,7 +58,7 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
             continue;
         Log::trace(NCmdLine::cDebugInformation, "\ndoEnableDrives(). will %s%s: %d",
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
-        if (hasLostADrive(commanded))
+        if (hasLostADrive(commanded) || isAnyCancelled(mask))
             return eERR_CommandCanceled;
         const Lead toTheEnd(commanded, maskOf(drive.number), eFor_Command); // or it goes on after a reaction's "off"
         if (const u32 error = needsHoming ? home(drive.number) : PQ2_turnOn(drive.number))

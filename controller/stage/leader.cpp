@@ -18,6 +18,7 @@ using Claim = Lead::Claim;
 std::atomic<Claim> claims[cMailboxDrives];
 std::atomic<u16> lostDrives[cMailboxDrives]; // a mask for each task
 std::atomic<bool> holdsUpAReaction[cMailboxDrives];
+u16 forbiddenDrives[cMailboxDrives]; // a mask for each task: what the host has switched off since it sent the command
 static_assert(std::atomic<Claim>::is_always_lock_free);
 
 // A slave that stands uncoupled can be moved alone, to level the gantry, until somebody takes the master.
@@ -64,12 +65,12 @@ void tellJobsOfReaction(u16 drives)
     }
 }
 
-// Else it would keep the drive from an application. The slave may be switching itself on, and has yet to see it.
+// Once nobody is left who has yet to see it. For an idle drive the cancel would stay, and keep an application from ever
+// switching that on.
 void forgetCancel(u16 drive)
 {
-    for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) })
-        if (commandCode(each) != eCMD_doPowerOn)
-            DV::DCMD_clearFlags(each, TG::cDFR_Cancel);
+    if (commanderOf(drive) == drive && !hasState(drive, eFLG_Busy))
+        TG::clearFlag(dataOf(drive), TG::cDFR_Cancel);
 }
 
 } // namespace
@@ -95,6 +96,39 @@ bool hasLostADrive(u16 task)
     return lostDrives[task] != 0 || holdsUpAReaction[task];
 }
 
+// --- Switching on ---
+
+void cancelSwitchingOn(u16 drive, u16 task)
+{
+    const u16 commander = commanderOf(drive);
+    const bool isLedByAnother = commander != task && commander != drive;
+    if (isLedByAnother || (drive != task && hasState(drive, eFLG_Busy)))
+        TG::setFlag(dataOf(drive), TG::cDFR_Cancel);
+}
+
+void forbidSwitchingOn(u16 drive, u16 task)
+{
+    cancelSwitchingOn(drive, task);
+    for (u16 each = 0; each < NoOfLXC40Drives; ++each)
+        if (isPending(controlWord(each), stateOf(each)) && !hasState(each, eFLG_Busy))
+            forbiddenDrives[each] |= maskOf(drive);
+}
+
+void allowSwitchingOn(u16 drive)
+{
+    TG::clearFlag(dataOf(drive), TG::cDFR_Cancel);
+    for (u16& drives : forbiddenDrives)
+        drives &= static_cast<u16>(~maskOf(drive));
+}
+
+void forgetCancels(u16 task)
+{
+    forbiddenDrives[task] = 0;
+    forgetCancel(task);
+}
+
+// --- Lead ---
+
 Lead::Lead(u16 task, u16 drives, EPurpose purpose)
     : mTask(task), mPurpose(purpose), mRefusal(findRefusal(task, drives, purpose)), mDrives(mRefusal == 0 ? drives : 0)
 {
@@ -108,8 +142,8 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
-        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) })
-            DV::DCMD_clearFlags(each, TG::cDFR_Cancel); // that of the command before
+        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) }) // else that of the command before
+            TG::setFlag(dataOf(each), TG::cDFR_Cancel, (forbiddenDrives[task] & maskOf(each)) != 0);
     }
 }
 
@@ -119,8 +153,8 @@ Lead::~Lead()
         if (!has(drive))
             continue;
         claims[drive] = mBefore[drive];
-        if (mBefore[drive].purpose == eFor_Nothing)
-            forgetCancel(drive);
+        forgetCancel(drive);
+        forgetCancel(gantrySlaveOf(drive).value_or(drive));
     }
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
     if (mPurpose == eFor_Job)

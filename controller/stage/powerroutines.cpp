@@ -74,14 +74,6 @@ u32 PQ2_turnOff(u16 drive)
     return slave ? turnOffGantry(drive, *slave) : turnOff(drive);
 }
 
-void cancelSwitchingOn(u16 drive, u16 task)
-{
-    const u16 commander = commanderOf(drive);
-    const bool isLedByAnother = commander != task && commander != drive;
-    if (isLedByAnother || commandCode(drive) == eCMD_doPowerOn)
-        DCMD_setFlags(drive, TG::cDFR_Cancel);
-}
-
 // --- Sets of drives ---
 
 u32 PQ2_isTurnedOn(u16 mask)

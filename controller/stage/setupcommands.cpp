@@ -9,7 +9,6 @@
 #include "hostunits.h"
 #include "log.h"
 #include "mathematics.h"
-#include "realtime.h"
 #include "sg.h"
 #include "vx2.h"
 
@@ -52,7 +51,7 @@ u32 doPowerOn(const Command& command)
     const Lead lead(command.drive, isMaster ? maskOf(command.drive) : 0, eFor_Command);
     if (lead.refusal() != 0)
         return lead.refusal();
-    DV::DCMD_clearFlags(command.drive, TG::cDFR_Cancel); // that of an "off" before
+    allowSwitchingOn(command.drive);
     const u32 result = PQ2_turnOn(command.drive);
     if (!isMaster)
         setState(command.drive, eFLG_On); // after a failure the next cycle takes it back
@@ -61,10 +60,8 @@ u32 doPowerOn(const Command& command)
 
 u32 doPowerOff(const Command& command)
 {
-    RealTime::RT_waitNextNRTCycle(); // a job that came with the same exchange takes its drives by then
-    cancelSwitchingOn(command.drive, command.drive);
-    if (const std::optional<u16> slave = gantrySlaveOf(command.drive))
-        cancelSwitchingOn(*slave, command.drive);
+    for (const u16 drive : { command.drive, gantrySlaveOf(command.drive).value_or(command.drive) })
+        forbidSwitchingOn(drive, command.drive);
     return PQ2_turnOff(command.drive);
 }
 

@@ -29,11 +29,38 @@ struct PowerOff : SimulatedStage, testing::WithParamInterface<bool> {
     }
 
     // In cycles; with none, what is written next goes out in the same exchange.
-    void startJob(int drive, u8 code, int cyclesAgo)
+    void startCommand(int drive, u8 code, int cyclesAgo, StageHost::Parameters parameters = {})
     {
-        host.write(drive, code);
+        host.write(drive, code, parameters);
         for (int cycle = 0; cycle < cyclesAgo; ++cycle)
             host.exchange();
+    }
+
+    void endJob(int drive)
+    {
+        if (host.isPending(drive))
+            host.cancel(drive);
+    }
+
+    u32 switchOff(int drive)
+    {
+        host.start(drive, eCMD_doPowerOff);
+        return host.result(drive, 0.1);
+    }
+
+    // Of a job, while which the other drive stands without power.
+    u32 resultWithoutPower(int job)
+    {
+        const i32 place = Machine::axis(cOther).position;
+        bool hasComeOn = false;
+        const auto hasEnded = [&] {
+            hasComeOn |= hasPower(cOther) || hasPower(cSlave);
+            return !host.isPending(job);
+        };
+        EXPECT_TRUE(host.waitUntil(hasEnded, 1));
+        EXPECT_FALSE(hasComeOn);
+        EXPECT_EQ(Machine::axis(cOther).position, place);
+        return host.error(job);
     }
 
     template<typename Try>
@@ -45,9 +72,9 @@ struct PowerOff : SimulatedStage, testing::WithParamInterface<bool> {
                     SCOPED_TRACE(testing::Message()
                                  << "code " << +code << " of drive " << drive << ", cycle " << cycle);
                     homeAndSwitchOff();
-                    startJob(drive, code, cycle);
+                    startCommand(drive, code, cycle);
                     trial(drive);
-                    host.result(drive);
+                    endJob(drive);
                 }
     }
 };
@@ -61,32 +88,48 @@ TEST_P(PowerOff, EndsAJobThatIsSwitchingTheDriveOn)
 {
     atEachMomentOfAStart(60, [this](int job) {
         const bool wasOn = hasPower(cOther);
-        host.start(cOther, eCMD_doPowerOff);
-        ASSERT_EQ(host.result(cOther, 0.1), 0u);
-        const i32 place = Machine::axis(cOther).position;
+        ASSERT_EQ(switchOff(cOther), 0u);
         ASSERT_EQ(host.run(cOther, eCMD_FaultReset), 0u); // doesn't revive the job
-        bool hasComeOn = false;
-        ASSERT_TRUE(host.waitUntil(
-            [&] {
-                hasComeOn |= hasPower(cOther) || hasPower(cSlave);
-                return !host.isPending(job);
-            },
-            1));
-        EXPECT_FALSE(hasComeOn);
-        EXPECT_TRUE(host.error(job) == eERR_CommandCanceled || (wasOn && host.error(job) != 0)) << host.error(job);
-        EXPECT_EQ(Machine::axis(cOther).position, place);
-
-        EXPECT_EQ(DV::DCMD_turnOn(cOther), 0u) << "by an application";
-        EXPECT_EQ(DV::DCMD_turnOn(cSlave), 0u);
-        for (const int drive : { cOther, cSlave })
-            EXPECT_EQ(DV::DCMD_turnOff(drive), 0u);
+        const u32 result = resultWithoutPower(job);
+        EXPECT_TRUE(result == eERR_CommandCanceled || (wasOn && result != 0)) << result;
     });
+}
+
+TEST_P(PowerOff, EndsAJobThatItsTaskHasYetToTake)
+{
+    for (const bool isSilent : { false, true })
+        for (int cycle = 0; cycle < 8; ++cycle) {
+            SCOPED_TRACE(testing::Message() << cycle << isSilent);
+            homeAndSwitchOff();
+            ASSERT_EQ(host.run(cFirst, eCMD_doPowerOn), 0u);
+            Machine::axis(cFirst).raiseFault = eE2_MotorTemperature; // the task asks for its number, which takes cycles
+            Machine::runCycles(3);
+            Machine::axis(cFirst).isSilent = isSilent;
+            startCommand(cFirst, eCMD_doJumpCut, cycle);
+            EXPECT_EQ(switchOff(cOther), 0u);
+            EXPECT_EQ(resultWithoutPower(cFirst), eERR_CommandCanceled);
+            Machine::axis(cFirst).isSilent = 0;
+        }
+}
+
+TEST_P(PowerOff, EndsAJobThatMovesTheSlaveAlone)
+{
+    if (!GetParam())
+        return;
+    block().JC.JC_PAR.JC_ID_Z = cFirst;
+    for (int cycle = 0; cycle < 40; ++cycle) {
+        SCOPED_TRACE(cycle);
+        homeAndSwitchOff();
+        startCommand(cSlave, eCMD_doJumpCut, cycle);
+        EXPECT_EQ(switchOff(cOther), 0u);
+        EXPECT_EQ(resultWithoutPower(cSlave), eERR_CommandCanceled);
+    }
 }
 
 TEST_P(PowerOff, LetsTheHostSwitchTheDriveOnAgain)
 {
     atEachMomentOfAStart(20, [this](int job) {
-        ASSERT_EQ(host.run(cOther, eCMD_doPowerOff), 0u);
+        ASSERT_EQ(switchOff(cOther), 0u);
         host.result(GetParam() ? job : cOther);    // a gantry belongs to the job until that has ended
         for (const int drive : { cOther, cSlave }) // with one call
             host.write(drive, eCMD_doPowerOn);
@@ -94,37 +137,37 @@ TEST_P(PowerOff, LetsTheHostSwitchTheDriveOnAgain)
             EXPECT_EQ(host.result(drive, 1), 0u) << drive;
             EXPECT_TRUE(hasPower(drive)) << drive;
         }
-        for (const int drive : { cOther, cSlave })
-            host.write(drive, eCMD_doPowerOff);
-        for (const int drive : { cOther, cSlave })
-            EXPECT_EQ(host.result(drive, 1), 0u) << drive;
-        EXPECT_EQ(DV::DCMD_turnOn(cSlave), 0u) << "by an application";
-        EXPECT_EQ(DV::DCMD_turnOff(cSlave), 0u);
     });
 }
 
+// Its task isn't one of the stage's, so nobody would take back a cancel that has stayed behind.
 TEST_P(PowerOff, KeepsNoDriveFromAnApplication)
 {
-    const struct {
-        int drive;
-        u8 code;
-        StageHost::Parameters parameters;
-    } commands[] = {
-        { cOther, eCMD_doNothing, {} },
-        { cOther, eCMD_doHoming, {} },
-        { cFirst, eCMD_doVector, { cOther, cMillimetre, cMillimetre } },
-        { cFirst, eCMD_setGearMode, { cOther, 1 } },
+    const auto expectToComeOn = [] {
+        for (const int drive : { cOther, cSlave }) {
+            EXPECT_EQ(DV::DCMD_turnOn(drive), 0u) << drive;
+            EXPECT_EQ(DV::DCMD_turnOff(drive), 0u) << drive;
+        }
     };
-    for (const auto& [commanded, code, parameters] : commands) {
-        SCOPED_TRACE(+code);
+    atEachMomentOfAStart(30, [&](int job) {
+        ASSERT_EQ(switchOff(cOther), 0u);
+        host.run(cOther, eCMD_doPowerOn); // which a gantry refuses during the job
+        endJob(job);
+        expectToComeOn();
+
+        startCommand(cSlave, eCMD_doPowerOn, 10);
+        ASSERT_EQ(switchOff(cOther), 0u);
+        host.result(cSlave);
+        expectToComeOn();
+    });
+
+    const std::pair<u8, StageHost::Parameters> commands[] = { { eCMD_doVector, { cOther, cMillimetre, cMillimetre } },
+                                                              { eCMD_setGearMode, { cOther, 1 } } };
+    for (const auto& [code, parameters] : commands) {
         home({ cFirst, cOther });
-        host.start(commanded, code, parameters);
-        host.wait(0.01);
-        const int drive = commanded == cOther ? cSlave : cOther;
-        ASSERT_EQ(host.run(drive, eCMD_doPowerOff), 0u);
-        host.result(commanded);
-        EXPECT_EQ(DV::DCMD_turnOn(drive), 0u);
-        EXPECT_EQ(DV::DCMD_turnOff(drive), 0u);
-        host.run(commanded, eCMD_FaultReset);
+        startCommand(cFirst, code, 20, parameters);
+        ASSERT_EQ(switchOff(cOther), 0u);
+        host.result(cFirst);
+        expectToComeOn();
     }
 }

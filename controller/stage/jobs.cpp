@@ -19,10 +19,12 @@ u32 home(u16 drive)
     return Calibrate(drive, isZeroAllowed ? 0 : i64 { dataOf(drive).ParkPosition });
 }
 
-bool isAnyCancelled(u16 mask) // or the host has switched one off
+bool isAnyCancelled(u16 mask) // or the host has switched one off, or the slave of one
 {
     const DriveList drives = drivesIn(mask);
-    return std::any_of(drives.begin(), drives.end(), [](u16 drive) { return DV::DCMD_isCancel(drive) != 0; });
+    return std::any_of(drives.begin(), drives.end(), [](u16 drive) {
+        return DV::DCMD_isCancel(drive) != 0 || DV::DCMD_isCancel(gantrySlaveOf(drive).value_or(drive)) != 0;
+    });
 }
 
 } // namespace

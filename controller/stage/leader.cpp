@@ -114,11 +114,14 @@ void forbidSwitchingOn(u16 drive, u16 task)
             forbiddenDrives[each] |= maskOf(drive);
 }
 
-void allowSwitchingOn(u16 drive)
+u32 allowSwitchingOn(u16 drive)
 {
+    if ((forbiddenDrives[drive] & maskOf(drive)) != 0)
+        return eERR_CommandCanceled;
     TG::clearFlag(dataOf(drive), TG::cDFR_Cancel);
     for (u16& drives : forbiddenDrives)
         drives &= static_cast<u16>(~maskOf(drive));
+    return 0;
 }
 
 void forgetCancels(u16 task)

@@ -65,6 +65,6 @@ void forgetCancels(u16 task);                // after each of its commands
 // The host has switched the drive off, or on again. That counts also for a job that it has sent before, but whose task has
 // yet to take it.
 void forbidSwitchingOn(u16 drive, u16 task);
-void allowSwitchingOn(u16 drive);
+u32 allowSwitchingOn(u16 drive); // eERR_CommandCanceled when it has switched off the whole gantry since
 
 } // namespace NLxc40

@@ -51,7 +51,8 @@ u32 doPowerOn(const Command& command)
     const Lead lead(command.drive, isMaster ? maskOf(command.drive) : 0, eFor_Command);
     if (lead.refusal() != 0)
         return lead.refusal();
-    allowSwitchingOn(command.drive);
+    if (const u32 error = allowSwitchingOn(command.drive))
+        return error;
     const u32 result = PQ2_turnOn(command.drive);
     if (!isMaster)
         setState(command.drive, eFLG_On); // after a failure the next cycle takes it back

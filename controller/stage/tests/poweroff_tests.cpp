@@ -112,6 +112,23 @@ TEST_P(PowerOff, EndsAJobThatItsTaskHasYetToTake)
         }
 }
 
+TEST_P(PowerOff, CountsForASlaveWhoseTaskHasYetToSwitchItOn)
+{
+    if (!GetParam())
+        return;
+    for (int cycle = 0; cycle < 12; ++cycle) {
+        SCOPED_TRACE(cycle);
+        homeAndSwitchOff();
+        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        Machine::runCycles(3);
+        startCommand(cSlave, eCMD_doPowerOn, cycle);
+        EXPECT_EQ(switchOff(cOther), 0u);
+        host.result(cSlave);
+        EXPECT_FALSE(hasPower(cSlave));
+    }
+}
+
 TEST_P(PowerOff, EndsAJobThatMovesTheSlaveAlone)
 {
     if (!GetParam())

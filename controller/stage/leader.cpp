@@ -70,7 +70,7 @@ void tellJobsOfReaction(u16 drives)
 void forgetCancel(u16 drive)
 {
     if (commanderOf(drive) == drive && !hasState(drive, eFLG_Busy))
-        TG::clearFlag(dataOf(drive), TG::cDFR_Cancel);
+        DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
 }
 
 } // namespace
@@ -103,7 +103,7 @@ void cancelSwitchingOn(u16 drive, u16 task)
     const u16 commander = commanderOf(drive);
     const bool isLedByAnother = commander != task && commander != drive;
     if (isLedByAnother || (drive != task && hasState(drive, eFLG_Busy)))
-        TG::setFlag(dataOf(drive), TG::cDFR_Cancel);
+        DV::DCMD_setFlags(drive, TG::cDFR_Cancel);
 }
 
 void forbidSwitchingOn(u16 drive, u16 task)
@@ -118,7 +118,7 @@ u32 allowSwitchingOn(u16 drive)
 {
     if ((forbiddenDrives[drive] & maskOf(drive)) != 0)
         return eERR_CommandCanceled;
-    TG::clearFlag(dataOf(drive), TG::cDFR_Cancel);
+    DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
     for (u16& drives : forbiddenDrives)
         drives &= static_cast<u16>(~maskOf(drive));
     return 0;
@@ -145,8 +145,11 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
-        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) }) // else that of the command before
-            TG::setFlag(dataOf(each), TG::cDFR_Cancel, (forbiddenDrives[task] & maskOf(each)) != 0);
+        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) }) {
+            const bool isForbidden =
+                (forbiddenDrives[task] & maskOf(each)) != 0; // else it is that of the command before
+            DV::DCMD_modifyFlags(each, TG::cDFR_Cancel, isForbidden ? u64 { TG::cDFR_Cancel } : 0);
+        }
     }
 }
 

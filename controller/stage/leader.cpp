@@ -145,9 +145,9 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
+        // A cancel that is there already was for the command before.
         for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) }) {
-            const bool isForbidden =
-                (forbiddenDrives[task] & maskOf(each)) != 0; // else it is that of the command before
+            const bool isForbidden = (forbiddenDrives[task] & maskOf(each)) != 0;
             DV::DCMD_modifyFlags(each, TG::cDFR_Cancel, isForbidden ? u64 { TG::cDFR_Cancel } : 0);
         }
     }

@@ -365,24 +365,31 @@ TEST_F(WholeMachine, ADriveGoesBackToItsPlaceWhenItIsSentThereAgain)
 
 TEST_F(WholeMachine, ADriveThatIsSwitchedOffStaysOffWhileAJobIsSwitchingItOn)
 {
-    ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK);
-    const SDrivePanel& other = board_drive(2);
-    for (const auto start : { PQ2_startMeanderCommand, PQ2_startJumpCutCommand }) {
-        for (int milliseconds = 0; milliseconds < 20; ++milliseconds) {
-            ASSERT_EQ(PQ2_enableVoltage(cStage, 0), PQ2_OK);
-            const i32 place = other.position;
-            ASSERT_EQ(start(0), PQ2_OK);
-            QThread::msleep(milliseconds);
-            EXPECT_EQ(PQ2_enableVoltage(2, 0), PQ2_OK);
-            bool hasFollowed = false;
-            EXPECT_TRUE(eventually([&] {
-                hasFollowed |= (other.status & 1 << 12) != 0;
-                return !PQ2_isCommandBusy(1);
-            }));
-            ASSERT_FALSE(hasFollowed) << milliseconds;
-            EXPECT_NE(PQ2_getError(0), PQ2_OK) << milliseconds;
-            EXPECT_EQ(other.position, place) << milliseconds;
-            ASSERT_EQ(PQ2_resetFault(cStage), PQ2_OK);
+    constexpr u16 cOther = 1, cSlave = 2;
+    for (const bool isGantry : { false, true }) {
+        ASSERT_EQ(PQ2_startCommandWithParams(setOf(cOther), eCMD_setGantryMode, cSlave, isGantry, 0, 0), PQ2_OK);
+        ASSERT_EQ(PQ2_waitCommandReady(setOf(cOther)), setOf(cOther));
+        ASSERT_EQ(PQ2_doHoming(cStage), PQ2_OK);
+        ASSERT_EQ((board_drive(4).status >> 12 & 1) != 0, isGantry);
+        for (const auto start : { PQ2_startMeanderCommand, PQ2_startJumpCutCommand }) {
+            for (int milliseconds = 0; milliseconds < 20; ++milliseconds) {
+                SCOPED_TRACE(testing::Message() << isGantry << " after " << milliseconds << " ms");
+                ASSERT_EQ(PQ2_enableVoltage(cStage, 0), PQ2_OK);
+                const std::pair<i32, i32> places = { board_drive(2).position, board_drive(4).position };
+                ASSERT_EQ(start(0), PQ2_OK);
+                QThread::msleep(milliseconds);
+                EXPECT_EQ(PQ2_enableVoltage(setOf(cOther), 0), PQ2_OK);
+                EXPECT_EQ(PQ2_resetFault(setOf(cOther)), PQ2_OK); // doesn't revive the job
+                bool hasFollowed = false;
+                EXPECT_TRUE(eventually([&] {
+                    hasFollowed |= ((board_drive(2).status | board_drive(4).status) & 1 << 12) != 0;
+                    return !PQ2_isCommandBusy(1);
+                }));
+                ASSERT_FALSE(hasFollowed);
+                EXPECT_NE(PQ2_getError(0), PQ2_OK);
+                EXPECT_EQ(std::pair(+board_drive(2).position, +board_drive(4).position), places);
+                ASSERT_EQ(PQ2_resetFault(cStage), PQ2_OK);
+            }
         }
     }
 }

@@ -48,7 +48,7 @@ public:
 private:
     void command(u16 byte) { NFPGA::changeControlWord(mDrive, 0xFF, byte | mModeBits); }
     bool hasFault() const { return (NFPGA::statusWord(mDrive) & State::eFault) != 0; }
-    bool waitState(u16 mask, u16 value, int cycles = cStepCycles) const;
+    bool waitState(u16 mask, u16 value, int cycles) const;
     u32 faultOr(u32 code) const;
     u32 waitToComeOn(u16 mask, u16 value, u32 timeOut) const;
     u32 waitOrShutDown(u16 mask, u16 value);
@@ -115,9 +115,8 @@ u32 Walk::shutDown()
 {
     bool isOff = false;
     for (int i = 0; i < cStepCycles && !isOff; ++i) {
-        command(cShutDown);
-        RT_waitNextNRTCycle();
-        isOff = (NFPGA::statusWord(mDrive) & State::eSwitchedOn) == 0;
+        command(cShutDown); // in every cycle: another task's command may have taken its place before the drive saw it
+        isOff = waitState(State::eSwitchedOn, 0, 1);
     }
     RT_waitNextNRTCycle();
     return isOff ? 0 : faultOr(eERR_VX2Fault);

@@ -64,6 +64,11 @@ std::optional<u16> gantryMasterOf(u16 drive)
     return {};
 }
 
+std::array<u16, 2> withSlave(u16 drive)
+{
+    return { drive, gantrySlaveOf(drive).value_or(drive) };
+}
+
 void nameGantry(u16 drive)
 {
     if (const std::optional<u16> slave = gantrySlaveOf(drive);

@@ -7,8 +7,6 @@
 #include "errorcodes.h"
 #include "log.h"
 
-#include <algorithm>
-
 namespace NLxc40 {
 
 namespace {
@@ -21,10 +19,11 @@ u32 home(u16 drive)
 
 bool isAnyCancelled(u16 mask) // or the host has switched one off, or the slave of one
 {
-    const DriveList drives = drivesIn(mask);
-    return std::any_of(drives.begin(), drives.end(), [](u16 drive) {
-        return DV::DCMD_isCancel(drive) != 0 || DV::DCMD_isCancel(gantrySlaveOf(drive).value_or(drive)) != 0;
-    });
+    for (const u16 drive : drivesIn(mask))
+        for (const u16 each : withSlave(drive))
+            if (DV::DCMD_isFlagSet(each, TG::cDFR_Cancel))
+                return true;
+    return false;
 }
 
 } // namespace

@@ -146,7 +146,7 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
         // A cancel that is there already was for the command before.
-        for (const u16 each : { drive, gantrySlaveOf(drive).value_or(drive) }) {
+        for (const u16 each : withSlave(drive)) {
             const bool isForbidden = (forbiddenDrives[task] & maskOf(each)) != 0;
             DV::DCMD_modifyFlags(each, TG::cDFR_Cancel, isForbidden ? u64 { TG::cDFR_Cancel } : 0);
         }
@@ -159,8 +159,8 @@ Lead::~Lead()
         if (!has(drive))
             continue;
         claims[drive] = mBefore[drive];
-        forgetCancel(drive);
-        forgetCancel(gantrySlaveOf(drive).value_or(drive));
+        for (const u16 each : withSlave(drive))
+            forgetCancel(each);
     }
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
     if (mPurpose == eFor_Job)

@@ -39,7 +39,8 @@ u8 commandCode(u16 drive);
 //
 //   isCancelled     for a job that waits for one positioning or vector: true for eCMD_doNothing too
 //   isWithdrawn     for a job in its own waits: true for any other code, and when the toggle is taken back
-//   DCMD_isCancel   for homing, which knows no mailbox: a flag that the cycle sets for this one, until the next command
+//   DCMD_isCancel   for switching on and homing, which know no mailbox: a flag that the cycle sets for this one, and
+//                   whoever switches the drive off (cancelSwitchingOn)
 bool isCancelRequested(u16 drive);
 
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.

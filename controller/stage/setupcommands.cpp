@@ -61,7 +61,7 @@ u32 doPowerOn(const Command& command)
 
 u32 doPowerOff(const Command& command)
 {
-    for (const u16 drive : { command.drive, gantrySlaveOf(command.drive).value_or(command.drive) })
+    for (const u16 drive : withSlave(command.drive))
         forbidSwitchingOn(drive, command.drive);
     return PQ2_turnOff(command.drive);
 }

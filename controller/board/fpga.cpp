@@ -155,6 +155,12 @@ void changeControlWord(u16 drive, u16 clear, u16 set)
     SharedWord::changeBits(word, clear, set);
 }
 
+u16 controlWord(u16 drive)
+{
+    const auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, ctrl));
+    return __atomic_load_n(word, __ATOMIC_ACQUIRE);
+}
+
 u16 statusWord(u16 drive)
 {
     const auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, state));

@@ -17,6 +17,7 @@ void writeFPGA(); // last
 
 // The control word of a drive is changed by its command thread and by the cyclic task: only so.
 void changeControlWord(u16 drive, u16 clear, u16 set);
+u16 controlWord(u16 drive);
 u16 statusWord(u16 drive);
 
 } // namespace NFPGA

@@ -1,5 +1,5 @@
 // Walks a drive from state to state: sets the command byte of its control word, and waits for its status word.
-// On the way up a fault or cDFR_Cancel ends the wait.
+// On the way up the wait ends with a fault or cDFR_Cancel, and when another task shuts the drive down.
 #include "drive_state_machine.h"
 
 #include "driveflags.h"
@@ -21,9 +21,10 @@ using RealTime::RT_waitNextNRTCycle;
 constexpr int cResetCycles = 50;
 constexpr int cStepCycles = 20'000;
 
-constexpr u16 cShutDown = 0x06; // command bytes
+constexpr u16 cShutDown = 0x06; // command bytes; the upper half is the mode
 constexpr u16 cSwitchOn = 0x07;
 constexpr u16 cEnableOperation = 0x0F;
+constexpr u16 cCommandBits = 0x0F;
 
 constexpr u16 cStateBits = 0x3F; // of the status word
 constexpr u16 cSwitchedOn = 0x33;
@@ -48,6 +49,7 @@ public:
 private:
     void command(u16 byte) { NFPGA::changeControlWord(mDrive, 0xFF, byte | mModeBits); }
     bool hasFault() const { return (NFPGA::statusWord(mDrive) & State::eFault) != 0; }
+    bool isShutDown() const { return (NFPGA::controlWord(mDrive) & cCommandBits) == cShutDown; }
     bool waitState(u16 mask, u16 value, int cycles) const;
     u32 faultOr(u32 code) const;
     u32 waitToComeOn(u16 mask, u16 value, u32 timeOut) const;
@@ -57,6 +59,7 @@ private:
     const u16 mDrive;
     TG::tsDriveData& mData;
     const u16 mModeBits;
+    bool mIsComingOn = false;
 };
 
 bool Walk::waitState(u16 mask, u16 value, int cycles) const
@@ -88,6 +91,8 @@ u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
             break;
         if ((NFPGA::statusWord(mDrive) & mask) == value)
             return 0;
+        if (mIsComingOn && isShutDown()) // by another task
+            break;
     }
     return faultOr(timeOut);
 }
@@ -128,6 +133,7 @@ u32 Walk::switchOn()
     if (const u32 error = waitToComeOn(State::eReadyToSwitchOn, State::eReadyToSwitchOn, eERR_NotReadyToSwitchOn))
         return error;
     command(cSwitchOn);
+    mIsComingOn = true;
     const u32 error = waitOrShutDown(cStateBits, cSwitchedOn);
     RT_waitNextNRTCycle();
 
@@ -145,6 +151,7 @@ u32 Walk::switchOn()
 u32 Walk::enableOperation()
 {
     mData.test_2 = 1;
+    mIsComingOn = true;
     RT_waitNextNRTCycle();
     if (const u32 error = waitToComeOn(State::eSwitchedOn, State::eSwitchedOn, eERR_NotReadyToSwitchOn))
         return error;

@@ -150,6 +150,21 @@ TEST_F(DriveCommands, SwitchingOffIsSoonDoneAlsoWhileAnotherTaskSwitchesTheDrive
     }
 }
 
+TEST_F(DriveCommands, TwoTasksThatSwitchTheSameDriveAreBothSoonDone)
+{
+    constexpr int cSoon = Machine::cSecond / 10;
+    for (u32 (*const other)(int, int) : { DCMD_turnOn, DCMD_turnOff })
+        for (int cycles = 0; cycles < 60; ++cycles) {
+            SCOPED_TRACE(cycles);
+            Machine::Job turnOn([] { return DCMD_turnOn(0); });
+            Machine::runCycles(cycles);
+            Machine::Job second([=] { return other(0, 0); });
+            EXPECT_NE(turnOn.result(cSoon), NTypes::U32_MAX);
+            EXPECT_EQ(second.result(cSoon), 0u);
+            EXPECT_TRUE(other == DCMD_turnOff || DCMD_isBusy(0) == 0);
+        }
+}
+
 TEST_F(DriveCommands, ADriveComesOnWhereItStandsWhateverItsSetPointDidMeanwhile)
 {
     const i32 position = axesAtRest().second;

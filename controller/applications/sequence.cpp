@@ -3,6 +3,7 @@
 
 #include "drivechecks.h"
 #include "homing.h"
+#include "powerorders.h"
 
 namespace NApplication {
 
@@ -73,9 +74,11 @@ Sequence& Sequence::lineBy(i64 dx, i64 dy)
     return line(DCMD_getSetPointPosition(cX) + dx, DCMD_getSetPointPosition(cY) + dy);
 }
 
-// Each drive comes on once while the other one is off, and so without being held by it.
+// Each drive comes on once while the other one is off, and so without being held by it. All are steps of one order: an "off"
+// between them counts.
 Sequence& Sequence::turnOnPair(int master, int slave)
 {
+    const Order order;
     turnOn(master).pause(cSettle).turnOff(master).pause(cSettle);
     return turnOn(slave).pause(cSettle).turnOn(master).pause(cSettle);
 }

@@ -27,6 +27,7 @@ namespace Cyclic {
 
 std::atomic<u32> CycleCounter { 0 };
 std::atomic<u32> IntCounter { 0 };
+std::atomic<u64> CycleNumber { 0 };
 
 namespace {
 
@@ -104,6 +105,7 @@ void intr_handler()
 
 void countCycle()
 {
+    ++CycleNumber;
     const u32 cycle = ++CycleCounter;
     const u32 interrupts = IntCounter;
     if (cycle == interrupts)

@@ -27,7 +27,8 @@ u64 DCMD_modifyFlags(int drive, u64 clear, u64 set);
 enum EStartCondition : int { eStart_SwitchOn = 1, eStart_Move = 2, eStart_MoveTraced = 3 };
 u32 DCMD_testStartCondition(int drive, int kind, bool trace); // any other kind tests only number and type
 
-// Clears errors first; afterwards the drive holds its actual position. A fault or cDFR_Cancel ends it, with the drive off.
+// Clears errors first; afterwards the drive holds its actual position. A fault, cDFR_Cancel or an "off" (powerorders.h) ends
+// it, with the drive off.
 u32 DCMD_turnOn(int drive, int = 0);
 u32 DCMD_turnOff(int drive, int = 0);
 u32 DCMD_clearError(int drive);
@@ -70,8 +71,8 @@ u32 DCMD_isInPosition(int drive); // 1 (eERR_False): not yet
 u32 DCMD_isReadyToGo(int drive);
 u32 DCMD_isReadyToMove(int drive);
 u32 DCMD_isDriveOk(int drive);
-u32 DCMD_isBusy(int drive); // 0: switched on, without an error
-u32 DCMD_isCancel(int drive);
+u32 DCMD_isBusy(int drive);   // 0: switched on, without an error
+u32 DCMD_isCancel(int drive); // or it was switched off since the calling task's command
 
 // --- Waits; each also ends with an error of the drive ---
 

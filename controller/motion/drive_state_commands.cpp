@@ -1,11 +1,12 @@
 // Walks a drive from state to state: sets the command byte of its control word, and waits for its status word.
-// On the way up the wait ends with a fault or cDFR_Cancel, and when another task shuts the drive down.
+// On the way up the wait ends with a fault, a cancel or an "off", and when another task shuts the drive down.
 #include "drive_state_machine.h"
 
 #include "driveflags.h"
 #include "errorcodes.h"
 #include "fpga.h"
 #include "gantrylevel.h"
+#include "powerorders.h"
 #include "realtime.h"
 #include "target.h"
 #include "vx2.h"
@@ -85,7 +86,7 @@ u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
 {
     for (int i = 0; i < cStepCycles; ++i) {
         RT_waitNextNRTCycle();
-        if (TG::hasFlag(mData, TG::cDFR_Cancel))
+        if (TG::hasFlag(mData, TG::cDFR_Cancel) || DV::isOffSince(mDrive))
             return eERR_CommandCanceled;
         if (hasFault())
             break;

@@ -9,6 +9,7 @@
 #include "gantrylevel.h"
 #include "log.h"
 #include "power.h"
+#include "powerorders.h"
 #include "sg.h"
 #include "steps.h"
 #include "vx2.h"
@@ -96,14 +97,14 @@ void checkReferenceAfterFault(int drive)
 u32 switchOn(int drive)
 {
     u32 result = 0;
-    for (int attempt = 0; attempt < cSwitchOnAttempts; ++attempt) {
+    for (int attempt = 0; attempt < cSwitchOnAttempts && result != eERR_CommandCanceled; ++attempt) {
         walk(drive, eDC_evFaultReset);
         walk(drive, eDC_evShutDown);
         result = walk(drive, eDC_evFaultReset);
         if (result != 0)
             continue;
         result = Steps().then(walk, drive, eDC_evSwitchOn).then(walk, drive, eDC_evEnableOperation).result();
-        if (result == 0 || DCMD_isVX2ErrorFlagSet(drive) || DCMD_isFlagSet(drive, cDFR_Cancel))
+        if (result == 0 || DCMD_isVX2ErrorFlagSet(drive))
             break;
     }
     return result;
@@ -115,13 +116,8 @@ u32 turnOffWith(int drive, u32 error)
     return error;
 }
 
-} // namespace
-
-u32 DCMD_turnOn(int drive, int)
+u32 turnOn(int drive, tsDriveData& data)
 {
-    tsDriveData* data = findDrive(drive);
-    if (data == nullptr)
-        return eERR_IllegalDriveNo;
     DCMD_turnOff(drive);
     checkReferenceAfterFault(drive);
     DCMD_clearError(drive);
@@ -132,13 +128,32 @@ u32 DCMD_turnOn(int drive, int)
     SG::stopActualPosition(static_cast<u16>(drive), false);
     const u32 result = switchOn(drive);
     for (const Hindrance& hindrance : cHindrances)
-        if (hasFlag(*data, hindrance.flag))
+        if (hasFlag(data, hindrance.flag))
             return turnOffWith(drive, hindrance.error);
-    if (result != 0 || data->DriveState != eOperationEnabled)
+    if (isOffSince(drive))
+        return turnOffWith(drive, eERR_CommandCanceled);
+    if (result != 0 || data.DriveState != eOperationEnabled)
         return turnOffWith(drive, result != 0 ? result : u32 { eERR_NotOperationEnabled });
 
-    clearFlag(*data, cDFR_PowerStageOff);
+    clearFlag(data, cDFR_PowerStageOff);
     return SG::stopActualPosition(static_cast<u16>(drive), false);
+}
+
+} // namespace
+
+u32 DCMD_turnOn(int drive, int)
+{
+    tsDriveData* data = findDrive(drive);
+    if (data == nullptr)
+        return eERR_IllegalDriveNo;
+    const Order order;
+    if (isOffSince(drive))
+        return eERR_CommandCanceled;
+    noteOn(drive);
+    const u32 result = turnOn(drive, *data);
+    if (result != 0)
+        takeBackOn(drive);
+    return result;
 }
 
 u32 DCMD_turnOff(int drive, int)

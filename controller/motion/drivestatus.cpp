@@ -4,6 +4,7 @@
 #include "commandline.h"
 #include "drivechecks.h"
 #include "log.h"
+#include "powerorders.h"
 #include "realtime.h"
 #include "sg.h"
 
@@ -136,6 +137,8 @@ u32 DCMD_isBusy(int drive)
 
 u32 DCMD_isCancel(int drive)
 {
+    if (isOffSince(drive))
+        return eERR_CommandCanceled;
     if (!DCMD_isFlagSet(drive, cDFR_Cancel))
         return 0;
     Log::trace(NCmdLine::cDebugInformation, "\nDRIVE. Homing. Cancel-Flag TRUE");

@@ -4,6 +4,7 @@
 #include "drivechecks.h"
 #include "homingaxis.h"
 #include "mathematics.h"
+#include "powerorders.h"
 #include "steps.h"
 #include "vx2.h"
 
@@ -125,6 +126,7 @@ private:
 
 u32 DCMD_doHoming(int drive, int skew, i64)
 {
+    const Order order;
     if (const u32 error = DCMD_testStartCondition(drive, eStart_Move, false))
         return error;
     HomingAxis axis { static_cast<u16>(drive), static_cast<u16>(drive) };

@@ -1,5 +1,5 @@
 // Homing: gives the positions of a drive their reference. For the threads of the modules; it takes as long as the axis
-// needs, and cDFR_Cancel ends any of its moves. Results and units are those of drive.h.
+// needs, and what DCMD_isCancel asks for ends any of its moves. Results and units are those of drive.h.
 #pragma once
 
 #include "NTypes.h"

@@ -24,6 +24,11 @@ struct HomingAxis {
     std::optional<i64> level {}; // of a gantry that has to end the homing as it was
 
     bool isGantry() const { return slave != master; }
+    u32 isCancelled() const // 0: no
+    {
+        const u32 canceled = DCMD_isCancel(master);
+        return canceled != 0 ? canceled : DCMD_isCancel(slave);
+    }
     TG::tsDriveData& masterData() const { return *TG::getDriveDataPointer(master); }
     TG::tsDriveData& slaveData() const { return *TG::getDriveDataPointer(slave); }
 

@@ -61,10 +61,11 @@ void measureSlave(const HomingAxis& axis, i64 pulse, i64 slavePulse)
 // As DCMD_goPosition of one of the axis's drives, but a cancel of the homing stops it.
 u32 goTo(const HomingAxis& axis, u16 drive, i64 target, i64 speed)
 {
-    if (const u32 error =
-            Steps().then(DCMD_isCancel, axis.master).then(DCMD_startPositioning, drive, target, speed).result())
+    if (const u32 canceled = axis.isCancelled())
+        return canceled;
+    if (const u32 error = DCMD_startPositioning(drive, target, speed))
         return error;
-    for (; DCMD_isCancel(axis.master) == 0; RT_waitNextNRTCycle())
+    for (; axis.isCancelled() == 0; RT_waitNextNRTCycle())
         if (const std::optional<u32> outcome = outcomeOfPositioning(*getDriveDataPointer(drive)))
             return *outcome;
     DCMD_doStop(drive, eStop_Standard);

@@ -157,7 +157,7 @@ std::optional<u32> Section::watch()
 
 u32 Section::interruption() const
 {
-    if (const u32 canceled = DCMD_isCancel(mAxis.master)) {
+    if (const u32 canceled = mAxis.isCancelled()) {
         for (const char* step : { "cancel", "get err", "get flags" })
             Log::trace(cDebugErrors, "\nnach %s 0x%x", step, canceled);
         return canceled;

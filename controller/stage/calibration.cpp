@@ -10,6 +10,7 @@
 #include "log.h"
 #include "mailbox.h"
 #include "mathematics.h"
+#include "powerorders.h"
 #include "steps.h"
 
 namespace NLxc40 {
@@ -61,11 +62,12 @@ u32 finish(Steps& steps, Drives drives)
 {
     for (const u16 drive : drives)
         steps.then(compensate, drive);
+    const bool staysOn = isOnSince(*drives.begin()); // a gantry as a whole
     for (const u16 drive : drives) {
-        if (steps.hasFailed())
-            DCMD_turnOff(drive);
-        else
+        if (!steps.hasFailed())
             setState(drive, eFLG_Cal | eFLG_On);
+        else if (!staysOn)
+            DCMD_turnOff(drive);
         holdTarget(drive);
     }
     return steps.result();
@@ -152,8 +154,10 @@ u32 Calibrate(u16 drive, i64 position)
     const Lead lead(leaderOf(drive), maskOf(drive), eFor_Homing);
     if (lead.refusal() != 0)
         return lead.refusal();
-    const std::optional<u16> slave = gantrySlaveOf(drive);
-    return slave ? calibrateGantry(drive, *slave, position) : calibrateDrive(drive, position);
+    return unlessOffSince(drive, [=] {
+        const std::optional<u16> slave = gantrySlaveOf(drive);
+        return slave ? calibrateGantry(drive, *slave, position) : calibrateDrive(drive, position);
+    });
 }
 
 } // namespace NLxc40

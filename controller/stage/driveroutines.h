@@ -6,6 +6,7 @@
 #pragma once
 
 #include "drive.h"
+#include "errorcodes.h"
 #include "gantry.h"
 #include "leader.h"
 #include "target.h"
@@ -26,12 +27,26 @@ inline TG::tsDriveData& dataOf(u16 drive)
 
 u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
-u32 turnOff(u16 drive); // without its slave, and a gear stays
+u32 turnOff(u16 drive);        // without its slave, and a gear stays
+u32 turnOffByOrder(u16 drive); // the same for the host or a fault reaction: whoever is switching it on gives up
 u32 PQ2_turnOn(u16 drive);
-u32 PQ2_turnOff(u16 drive);
+u32 PQ2_turnOff(u16 drive); // after a job, unless the host has switched the drive on since
 
-// Switches on, homes, goes to the position and enables the compensation. After a failure the drive is switched off.
+// Switches on, homes, goes to the position and enables the compensation. After a failure the drive is switched off, unless
+// the host has switched it on since.
 u32 Calibrate(u16 drive, i64 position);
+
+// Of the drives or their slaves, since the calling task's command.
+bool isAnyOffSince(u16 mask);
+
+// Switches a drive on or homes it. What fails because that is switched off meanwhile has many names.
+template<typename Call>
+u32 unlessOffSince(u16 drive, Call call)
+{
+    const auto isOff = [=] { return isAnyOffSince(maskOf(drive)); };
+    const u32 result = isOff() ? u32 { eERR_CommandCanceled } : call();
+    return result != 0 && isOff() ? u32 { eERR_CommandCanceled } : result;
+}
 
 // --- Questions: 0 when it holds for all ---
 

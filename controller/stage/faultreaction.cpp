@@ -16,12 +16,9 @@ using NCmdLine::cDebugInformation;
 
 void switchOff(u16 drive)
 {
-    const std::optional<u16> slave = gantrySlaveOf(drive);
-    if (slave)
-        cancelSwitchingOn(*slave, leaderOf(drive));
-    DCMD_turnOff(drive);
-    if (slave)
-        DCMD_turnOff(*slave);
+    turnOffByOrder(drive);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive))
+        turnOffByOrder(*slave);
 }
 
 // The slave of a gantry has that of its master, but doesn't park without it.

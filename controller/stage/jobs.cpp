@@ -17,15 +17,6 @@ u32 home(u16 drive)
     return Calibrate(drive, isZeroAllowed ? 0 : i64 { dataOf(drive).ParkPosition });
 }
 
-bool isAnyCancelled(u16 mask) // or the host has switched one off, or the slave of one
-{
-    for (const u16 drive : drivesIn(mask))
-        for (const u16 each : withSlave(drive))
-            if (DV::DCMD_isFlagSet(each, TG::cDFR_Cancel))
-                return true;
-    return false;
-}
-
 } // namespace
 
 bool isWithdrawn(u16 drive, u8 code)
@@ -51,21 +42,20 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
     for (const JobDrive& drive : drives)
         mask |= drive.isUsed ? maskOf(drive.number) : 0;
     const bool needsHoming = PQ2_isCalibrated(mask) != 0;
-    if (!needsHoming && PQ2_isTurnedOn(mask) == 0)
-        return 0;
+    const bool isReady = !needsHoming && PQ2_isTurnedOn(mask) == 0;
 
     for (const JobDrive& drive : drives) {
-        if (!drive.isUsed)
+        if (!drive.isUsed || isReady)
             continue;
         Log::trace(NCmdLine::cDebugInformation, "\ndoEnableDrives(). will %s%s: %d",
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
-        if (hasLostADrive(commanded) || isAnyCancelled(mask))
+        if (hasLostADrive(commanded) || isAnyOffSince(mask))
             return eERR_CommandCanceled;
         const Lead toTheEnd(commanded, maskOf(drive.number), eFor_Command); // or it goes on after a reaction's "off"
         if (const u32 error = needsHoming ? home(drive.number) : PQ2_turnOn(drive.number))
             return error;
     }
-    return 0;
+    return isAnyOffSince(mask) ? eERR_CommandCanceled : eERR_None; // it may be on again
 }
 
 } // namespace NLxc40

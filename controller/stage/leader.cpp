@@ -4,7 +4,6 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
-#include "mailbox.h"
 
 #include <atomic>
 
@@ -18,7 +17,6 @@ using Claim = Lead::Claim;
 std::atomic<Claim> claims[cMailboxDrives];
 std::atomic<u16> lostDrives[cMailboxDrives]; // a mask for each task
 std::atomic<bool> holdsUpAReaction[cMailboxDrives];
-u16 forbiddenDrives[cMailboxDrives]; // a mask for each task: what the host has switched off since it sent the command
 static_assert(std::atomic<Claim>::is_always_lock_free);
 
 // A slave that stands uncoupled can be moved alone, to level the gantry, until somebody takes the master.
@@ -65,12 +63,11 @@ void tellJobsOfReaction(u16 drives)
     }
 }
 
-// Once nobody is left who has yet to see it. For an idle drive the cancel would stay, and keep an application from ever
-// switching that on.
+// The cycle sets it again if it is still meant.
 void forgetCancel(u16 drive)
 {
-    if (commanderOf(drive) == drive && !hasState(drive, eFLG_Busy))
-        DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
+    for (const u16 each : withSlave(drive))
+        DV::DCMD_clearFlags(each, TG::cDFR_Cancel);
 }
 
 } // namespace
@@ -96,42 +93,6 @@ bool hasLostADrive(u16 task)
     return lostDrives[task] != 0 || holdsUpAReaction[task];
 }
 
-// --- Switching on ---
-
-void cancelSwitchingOn(u16 drive, u16 task)
-{
-    const u16 commander = commanderOf(drive);
-    const bool isLedByAnother = commander != task && commander != drive;
-    if (isLedByAnother || (drive != task && hasState(drive, eFLG_Busy)))
-        DV::DCMD_setFlags(drive, TG::cDFR_Cancel);
-}
-
-void forbidSwitchingOn(u16 drive, u16 task)
-{
-    cancelSwitchingOn(drive, task);
-    for (u16 each = 0; each < NoOfLXC40Drives; ++each)
-        if (isPending(controlWord(each), stateOf(each)) && !hasState(each, eFLG_Busy))
-            forbiddenDrives[each] |= maskOf(drive);
-}
-
-u32 allowSwitchingOn(u16 drive)
-{
-    if ((forbiddenDrives[drive] & maskOf(drive)) != 0)
-        return eERR_CommandCanceled;
-    DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
-    for (u16& drives : forbiddenDrives)
-        drives &= static_cast<u16>(~maskOf(drive));
-    return 0;
-}
-
-void forgetCancels(u16 task)
-{
-    forbiddenDrives[task] = 0;
-    forgetCancel(task);
-}
-
-// --- Lead ---
-
 Lead::Lead(u16 task, u16 drives, EPurpose purpose)
     : mTask(task), mPurpose(purpose), mRefusal(findRefusal(task, drives, purpose)), mDrives(mRefusal == 0 ? drives : 0)
 {
@@ -145,11 +106,7 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
-        // A cancel that is there already was for the command before.
-        for (const u16 each : withSlave(drive)) {
-            const bool isForbidden = (forbiddenDrives[task] & maskOf(each)) != 0;
-            DV::DCMD_modifyFlags(each, TG::cDFR_Cancel, isForbidden ? u64 { TG::cDFR_Cancel } : 0);
-        }
+        forgetCancel(drive); // that of the command before
     }
 }
 
@@ -159,8 +116,7 @@ Lead::~Lead()
         if (!has(drive))
             continue;
         claims[drive] = mBefore[drive];
-        for (const u16 each : withSlave(drive))
-            forgetCancel(each);
+        forgetCancel(drive); // or it would keep an application from ever switching the drive on
     }
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
     if (mPurpose == eFor_Job)

@@ -57,14 +57,4 @@ private:
 // The job of this task has lost a drive to a fault reaction, or one waits for a drive.
 bool hasLostADrive(u16 task);
 
-// --- Switching on needs no lead, so whoever switches a drive off for good has to tell the others: they give up. ---
-
-void cancelSwitchingOn(u16 drive, u16 task); // by any other task than this one
-void forgetCancels(u16 task);                // after each of its commands
-
-// The host has switched the drive off, or on again. That counts also for a job that it has sent before, but whose task has
-// yet to take it.
-void forbidSwitchingOn(u16 drive, u16 task);
-u32 allowSwitchingOn(u16 drive); // eERR_CommandCanceled when it has switched off the whole gantry since
-
 } // namespace NLxc40

@@ -11,6 +11,7 @@
 #include "realtime.h"
 #include "sharedword.h"
 
+#include <atomic>
 #include <optional>
 #include <tuple>
 
@@ -26,6 +27,11 @@ constexpr u32 cOneExchange = 2;       // cycles within which the tasks take the 
 // In cycles, for each drive.
 u32 commandTakenAt[cMailboxDrives];
 std::optional<u32> failedAt[cMailboxDrives]; // while the error that is shown is the answer to a command
+
+struct Arrival {
+    std::atomic<u16> toggle { 0 }; // as the cycle has last seen it
+    std::atomic<u64> cycle { 0 };
+} arrivals[cMailboxDrives];
 
 Command copyCommand(u16 drive)
 {
@@ -74,6 +80,22 @@ Command takeCommand(u16 drive, u8& retries)
     const Command command = readCommand(drive, &retries);
     commandTakenAt[drive] = Cyclic::CycleCounter;
     return command;
+}
+
+void noteArrival(u16 drive)
+{
+    const u16 toggle = controlWord(drive) & eCTRL_CmdToggle;
+    if (toggle == arrivals[drive].toggle)
+        return;
+    arrivals[drive].cycle = Cyclic::CycleNumber - 1;
+    arrivals[drive].toggle = toggle;
+}
+
+u64 arrivalOf(u16 drive)
+{
+    const u64 now = Cyclic::CycleNumber; // first: the next cycle may come at any moment
+    const bool isNoted = (controlWord(drive) & eCTRL_CmdToggle) == arrivals[drive].toggle;
+    return isNoted ? u64 { arrivals[drive].cycle } : now;
 }
 
 u16 controlWord(u16 drive)

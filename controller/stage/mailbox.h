@@ -30,6 +30,10 @@ struct Command {
 Command readCommand(u16 drive, u8* retries = nullptr);
 Command takeCommand(u16 drive, u8& retries); // a new one
 
+// The cycle in which the last command came, however late the drive's task takes it. The next cycle sees it by its toggle.
+void noteArrival(u16 drive);
+u64 arrivalOf(u16 drive);
+
 // These are read live: the host cancels a command by changing its code.
 u16 controlWord(u16 drive);
 u8 commandCode(u16 drive);
@@ -39,8 +43,8 @@ u8 commandCode(u16 drive);
 //
 //   isCancelled     for a job that waits for one positioning or vector: true for eCMD_doNothing too
 //   isWithdrawn     for a job in its own waits: true for any other code, and when the toggle is taken back
-//   DCMD_isCancel   for switching on and homing, which know no mailbox: a flag that the cycle sets for this one, and
-//                   whoever switches the drive off (cancelSwitchingOn)
+//   DCMD_isCancel   for switching on and homing, which know no mailbox: a flag that the cycle sets for this one, or an
+//                   "off" (powerorders.h)
 bool isCancelRequested(u16 drive);
 
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.

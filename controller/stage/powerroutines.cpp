@@ -4,6 +4,7 @@
 #include "drive.h"
 #include "errorcodes.h"
 #include "mailbox.h"
+#include "powerorders.h"
 
 #include <algorithm>
 
@@ -26,6 +27,22 @@ u32 unlessAll(u16 mask, u32 error, Question isTrue)
 bool isInPosition(u16 drive)
 {
     return DCMD_isInPosition(drive) == 0;
+}
+
+u32 turnOn(u16 drive)
+{
+    switchGearOff(drive);
+    if (const std::optional<u16> slave = gantrySlaveOf(drive))
+        return turnOnGantry(true, drive, *slave);
+    const std::optional<u16> master = gantryMasterOf(drive);
+    if (master && leaderOf(drive) != drive && DCMD_isDriveOk(*master) == 0 && DCMD_isDriveOk(drive) == 0)
+        return 0; // it is on with its master. Off for a moment, it would take that down, and both references with it.
+    if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
+        DCMD_setGantryMode(eGantry_Release, *master, drive);
+    const u32 result = DCMD_turnOn(drive);
+    if (result == 0)
+        setState(drive, eFLG_On);
+    return result;
 }
 
 } // namespace
@@ -51,30 +68,36 @@ u32 turnOff(u16 drive)
     return result;
 }
 
+u32 turnOffByOrder(u16 drive)
+{
+    noteOff(drive);
+    return turnOff(drive);
+}
+
 u32 PQ2_turnOn(u16 drive)
 {
-    switchGearOff(drive);
-    if (const std::optional<u16> slave = gantrySlaveOf(drive))
-        return turnOnGantry(true, drive, *slave);
-    const std::optional<u16> master = gantryMasterOf(drive);
-    if (master && leaderOf(drive) != drive && DCMD_isDriveOk(*master) == 0 && DCMD_isDriveOk(drive) == 0)
-        return 0; // it is on with its master. Off for a moment, it would take that down, and both references with it.
-    if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
-        DCMD_setGantryMode(eGantry_Release, *master, drive);
-    const u32 result = DCMD_turnOn(drive);
-    if (result == 0)
-        setState(drive, eFLG_On);
-    return result;
+    return unlessOffSince(drive, [=] { return turnOn(drive); });
 }
 
 u32 PQ2_turnOff(u16 drive)
 {
+    if (isOnSince(drive))
+        return 0;
     switchGearOff(drive);
     const std::optional<u16> slave = gantrySlaveOf(drive);
-    return slave ? turnOffGantry(drive, *slave) : turnOff(drive);
+    return slave ? turnOffGantry(drive, *slave, turnOff) : turnOff(drive);
 }
 
 // --- Sets of drives ---
+
+bool isAnyOffSince(u16 mask)
+{
+    const DriveList drives = drivesIn(mask);
+    return std::any_of(drives.begin(), drives.end(), [](u16 drive) {
+        const auto [master, slave] = withSlave(drive);
+        return isOffSince(master) || isOffSince(slave);
+    });
+}
 
 u32 PQ2_isTurnedOn(u16 mask)
 {

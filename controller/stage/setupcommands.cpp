@@ -51,8 +51,6 @@ u32 doPowerOn(const Command& command)
     const Lead lead(command.drive, isMaster ? maskOf(command.drive) : 0, eFor_Command);
     if (lead.refusal() != 0)
         return lead.refusal();
-    if (const u32 error = allowSwitchingOn(command.drive))
-        return error;
     const u32 result = PQ2_turnOn(command.drive);
     if (!isMaster)
         setState(command.drive, eFLG_On); // after a failure the next cycle takes it back
@@ -61,9 +59,8 @@ u32 doPowerOn(const Command& command)
 
 u32 doPowerOff(const Command& command)
 {
-    for (const u16 drive : withSlave(command.drive))
-        forbidSwitchingOn(drive, command.drive);
-    return PQ2_turnOff(command.drive);
+    const std::optional<u16> slave = gantrySlaveOf(command.drive);
+    return slave ? turnOffGantry(command.drive, *slave, turnOffByOrder) : turnOffByOrder(command.drive);
 }
 
 u32 resetFault(const Command& command)

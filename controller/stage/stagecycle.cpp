@@ -72,7 +72,8 @@ void passInputsAndOutputs(tsLxc40& block)
 
 void passCancelOn(u16 drive, tsDriveData& data)
 {
-    if (!isCancelRequested(drive) || hasFlag(data, cDFR_Cancel))
+    const bool isOld = !hasState(commanderOf(drive), eFLG_Busy); // the host goes on sending it after the command's end
+    if (isOld || !isCancelRequested(drive) || hasFlag(data, cDFR_Cancel))
         return;
     setFlag(data, cDFR_Cancel);
     Log::trace(NCmdLine::cDebugInformation, "\nLXC40. Set Cancel-Flag. Drive: %x", drive);
@@ -131,6 +132,7 @@ void doLXC40Cyclic()
         errors |= cErrorFlag_Stop;
     passInputsAndOutputs(block);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
+        noteArrival(drive);
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));
         if (isStoppingTheMachine(drive))

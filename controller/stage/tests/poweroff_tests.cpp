@@ -1,7 +1,9 @@
-// What the host switches off stays off, also while another task is switching it on.
+// Power follows the latest order: what is switched off stays off, also while another task is switching it on, and what the
+// host switches on stays on, also when an older command fails.
 #include "SimulatedStage.h"
 #include "drive.h"
 #include "fpgarecords.h"
+#include "sequence.h"
 
 using namespace NLxc40;
 
@@ -186,5 +188,113 @@ TEST_P(PowerOff, KeepsNoDriveFromAnApplication)
         ASSERT_EQ(switchOff(cOther), 0u);
         host.result(cFirst);
         expectToComeOn();
+    }
+}
+
+// As the built-in ones do it: in one step, and in several for a gantry.
+TEST_P(PowerOff, EndsAnApplicationThatIsSwitchingTheDriveOn)
+{
+    static std::optional<u32> result;
+    static void (*const cTasks[])(void*) = {
+        [](void*) { result = NApplication::Sequence().turnOn(cOther).result(); },
+        [](void*) { result = NApplication::Sequence().turnOnPair(cOther, cSlave).result(); },
+    };
+    const int cycles = GetParam() ? 1000 : 60; // a gantry needs half a second
+    for (int cycle = 0; cycle < cycles; cycle += 1 + cycles / 100) {
+        SCOPED_TRACE(cycle);
+        homeAndSwitchOff();
+        result.reset();
+        int slot = 0;
+        ASSERT_EQ(RealTime::startModuleTask(slot, "application", cTasks[GetParam()]), 0u);
+        Machine::runCycles(cycle);
+        const bool wasOn = hasPower(cOther);
+        EXPECT_EQ(switchOff(cOther), 0u);
+        ASSERT_TRUE(host.waitUntil([] { return result.has_value(); }, 1));
+        EXPECT_TRUE(wasOn || result == eERR_CommandCanceled) << *result;
+        EXPECT_FALSE(hasPower(cOther) || hasPower(cSlave));
+    }
+}
+
+// Its fault can't be reset at first, so that it takes long.
+TEST_P(PowerOff, CountsForASlaveThatIsComingOnWhateverItsMasterDoesNext)
+{
+    if (!GetParam())
+        return;
+    const auto runWhileFaulty = [this](int drive, u8 code) {
+        host.start(drive, code);
+        host.waitUntil([&] {
+            Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+            return !host.isPending(drive);
+        });
+        return host.error(drive);
+    };
+    for (int cycle = 0; cycle < 20; ++cycle) {
+        SCOPED_TRACE(cycle);
+        homeAndSwitchOff();
+        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
+        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
+        Machine::runCycles(3);
+        startCommand(cSlave, eCMD_doPowerOn, cycle);
+        EXPECT_EQ(runWhileFaulty(cOther, eCMD_doPowerOff), 0u);
+        EXPECT_NE(runWhileFaulty(cOther, eCMD_goPosition), 0u);
+        EXPECT_EQ(host.result(cSlave), eERR_CommandCanceled);
+        EXPECT_FALSE(hasPower(cSlave));
+    }
+}
+
+TEST_P(PowerOff, ByAMachineStopCountsForAPartnerThatIsComingOn)
+{
+    for (const int drive : { cFirst, cOther, cLast })
+        InitPar[drive].FaultReactionCode = eFR_Off;
+    for (const int drive : { cFirst, cLast })
+        for (int cycle = 0; cycle < 20; ++cycle) {
+            SCOPED_TRACE(testing::Message() << "drive " << drive << ", cycle " << cycle);
+            home({ cFirst, cOther, cLast });
+            host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+            startCommand(drive, eCMD_doVector, 100, { cOther, 100 * cMillimetre, 100 * cMillimetre });
+            Machine::axis(cFirst + cLast - drive).raiseFault = eE2_MotorTemperature;
+            Machine::runCycles(cycle);
+            host.start(cOther, eCMD_doPowerOn);
+            EXPECT_EQ(host.result(drive, 1), eERR_MachineStop);
+            EXPECT_NE(host.result(cOther, 1), StageHost::cNoAnswer);
+            host.wait(0.1);
+            EXPECT_FALSE(hasPower(drive) || hasPower(cOther) || hasPower(cSlave));
+            host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+        }
+}
+
+TEST_P(PowerOff, AfterAJobHasFailedSparesADriveThatTheHostHasSwitchedOnSince)
+{
+    if (GetParam()) // it belongs to the job until that has ended
+        return;
+    block().JC.JC_PAR.JC_S_UP_Z0 = NTypes::I32_MAX; // beyond its limits
+    for (const int drive : { cFirst, cLast })
+        for (int cycle = 1; cycle < 60; ++cycle) {
+            SCOPED_TRACE(testing::Message() << "drive " << drive << ", cycle " << cycle);
+            homeAndSwitchOff();
+            startCommand(drive, eCMD_doJumpCut, cycle);
+            host.start(cOther, eCMD_doPowerOn);
+            EXPECT_EQ(host.result(cOther, 1), 0u);
+            EXPECT_NE(host.result(drive, 1), 0u);
+            EXPECT_TRUE(hasPower(cOther));
+        }
+}
+
+TEST_P(PowerOff, IsForgottenWithAJobThatTheHostHasTakenBack)
+{
+    for (int cycle = 0; cycle < 12; ++cycle) {
+        SCOPED_TRACE(cycle);
+        homeAndSwitchOff();
+        ASSERT_EQ(host.run(cFirst, eCMD_doPowerOn), 0u);
+        Machine::axis(cFirst).raiseFault = eE2_MotorTemperature; // the task asks for its number, which takes cycles
+        Machine::runCycles(3);
+        startCommand(cFirst, eCMD_doJumpCut, cycle);
+        host.start(cOther, eCMD_doPowerOff);
+        host.out.DRV[cFirst].Control ^= eCTRL_CmdToggle;
+        EXPECT_EQ(host.result(cOther), 0u);
+        host.waitUntil([&] { return !host.has(cFirst, eFLG_Busy); });
+        host.start(cFirst, eCMD_doJumpCut);
+        EXPECT_TRUE(host.waitUntil([] { return hasPower(cOther); }, 1));
+        endJob(cFirst);
     }
 }

@@ -7,6 +7,7 @@
 #include "UdpHost.h"
 #include "drivedatarecord.h"
 #include "errorcodes.h"
+#include "fpgarecords.h"
 #include "jumpcutrecord.h"
 #include "z7tEtherCatBus.h"
 
@@ -60,6 +61,7 @@ struct MainRoad : testing::Test {
 
     void runsMeanders();
     void runsJumpCuts();
+    void keepsOffWhatIsSwitchedOffWithAJob();
     void positionsWithCompensation();
     void cancelsAVector();
     void redirectsAJerkLimitedMove();
@@ -121,6 +123,29 @@ void MainRoad::runsJumpCuts()
         ASSERT_EQ(host().run(0, eCMD_doJumpCut), 0u);
         EXPECT_TRUE(axisComesTo(0, mode == 0 ? 22 * mm : 24 * mm) && axisComesTo(1, parameters.JC_S_UP_Z0));
     }
+}
+
+// Both come in one exchange, at any moment of the cycle.
+void MainRoad::keepsOffWhatIsSwitchedOffWithAJob()
+{
+    NJumpCut::tsParameters parameters {};
+    host().read(eOBJ_JC_PAR, parameters);
+    parameters.JC_Ctrl = NJumpCut::eJC_BN_CTRL_AutoEnable;
+    host().write(eOBJ_JC_PAR, parameters);
+    StageHost& stage = host();
+    for (int attempt = 0; attempt < 200 && !HasFailure(); ++attempt) {
+        ASSERT_EQ(stage.run(1, eCMD_doPowerOff), 0u);
+        stage.write(0, eCMD_doJumpCut);
+        stage.write(1, eCMD_doPowerOff);
+        bool hasPower = false;
+        stage.waitUntil([&] {
+            hasPower |= (axis(1).status & NFPGA::State::eOperationEnabled) != 0;
+            return !stage.isPending(0) && !stage.isPending(1);
+        });
+        EXPECT_EQ(stage.error(0), eERR_CommandCanceled);
+        EXPECT_FALSE(hasPower);
+    }
+    runOnAll(eCMD_doPowerOn);
 }
 
 void MainRoad::positionsWithCompensation()
@@ -205,6 +230,7 @@ TEST_F(MainRoad, LeadsFromPowerOnThroughEveryKindOfMoveToEveryFaultReaction)
     runOnAll(eCMD_doHoming);
     runsMeanders();
     runsJumpCuts();
+    keepsOffWhatIsSwitchedOffWithAJob();
     positionsWithCompensation();
     cancelsAVector();
     redirectsAJerkLimitedMove();

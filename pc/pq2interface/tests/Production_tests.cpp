@@ -23,6 +23,12 @@ protected:
 
     double position(u16 drive) { return peer.position(drive) / cUnitsPerMm; }
 
+    static void armMachineStop()
+    {
+        pq2Data().cyclicThread.get()->changeHeader(
+            [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
+    }
+
     bool standsStill()
     {
         const double x = position(0), y = position(1);
@@ -198,8 +204,7 @@ TEST_F(Production, AnAbortEndsTheWaitsForY)
 
 TEST_F(Production, AnAbortOnAnArmedMachineWaitsForAVectorButNotForACancelOfY)
 {
-    pq2Data().cyclicThread.get()->changeHeader(
-        [](tsPDO_SPT_HDR& header) { header.Control |= ePCTRL_MoveOnMachineFaults; });
+    armMachineStop();
     loadHoles({ { 60, 60, 11 } });
     EXPECT_EQ(PQ2_cancelCommand(2), PQ2_OK); // its code stays in the record of an idle drive
     peer.step = 100;
@@ -215,6 +220,45 @@ TEST_F(Production, AnAbortOnAnArmedMachineWaitsForAVectorButNotForACancelOfY)
     EXPECT_EQ(PQ2_startCommandWithParams(2, eCMD_cancelCommand, 0, 0, 0, 0), PQ2_OK);
     PQ2_doProgramCommand(PQ2_ABORT);
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_ABORT));
+}
+
+TEST_F(Production, AnAbortOnAnArmedMachineCancelsAVectorOnlyWhenTheStageStandsStill)
+{
+    armMachineStop();
+    loadHoles({ { 1, 1, 11 } });
+    pq2Data().engine.get()->setLongestStandstill(std::chrono::seconds(2));
+    const struct {
+        u16 leader;
+        bool isSilent;
+        u32 end;
+    } cases[] = { { 0, false, PQ2_ABORT }, { 0, true, PQ2_STAGE_FAULT }, { 1, true, PQ2_STAGE_FAULT } };
+    for (const auto& [leader, isSilent, end] : cases) {
+        SCOPED_TRACE(testing::Message() << leader << isSilent);
+        startAndPause();
+        const double x = position(0) + 60, y = position(1);
+        peer.step = 100; // X takes 3 s, and Y stays where it is
+        peer.hanging = isSilent;
+        ASSERT_EQ(leader == 0 ? PQ2_startVector(0, 1, x, y) : PQ2_startVector(1, 0, y, x), PQ2_OK);
+        PQ2_doProgramCommand(PQ2_ABORT);
+        EXPECT_THAT(waitForEnd(), ElementsAre(end));
+        EXPECT_EQ(position(0) == x, !isSilent);
+        EXPECT_EQ(PQ2_isCommandBusy(3), 0);
+        peer.hanging = false;
+        peer.step = 10000;
+    }
+}
+
+TEST_F(Production, AVectorThatNeverArrivesEndsAFinishedStripeOnAnArmedMachine)
+{
+    armMachineStop();
+    loadHoles({ { 1, 1, 11 }, { 60, 1, 11 } });
+    peer.obstacle = 10000; // Y just reaches the holes
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.newStripe = [] { return pq2Data().heads[0].stripeIndex == 1 ? PQ2_startVector(1, 0, 2, 60) : PQ2_OK; };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    pq2Data().engine.get()->setLongestStandstill(std::chrono::seconds(2));
+    EXPECT_THAT(produce(), ElementsAre(PQ2_TIME_OUT));
+    EXPECT_EQ(PQ2_isCommandBusy(3), 0);
 }
 
 TEST_F(Production, EachSingleStepFiresOneHoleFromWhereTheStageWasSent)

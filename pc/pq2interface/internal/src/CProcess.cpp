@@ -38,7 +38,6 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
-constexpr auto cLongestStandstill = 35s;
 
 bool isPositioning(u8 code)
 {
@@ -193,26 +192,36 @@ bool CProcess::mustArrive(const SImages& images)
            && (isLedByX || !isCancelledWithoutError(images.command.DRV[cY].Command));
 }
 
-// For each pass of a wait for these drives. An abort is put to the host at once, although a list may be left.
-int CProcess::keepWaitingFor(u16 drives)
+void CProcess::renewPatience()
+{
+    mPatience.setRemainingTime(mEngine.longestStandstill());
+}
+
+// For each pass of a wait for these drives.
+int CProcess::checkStandstill(u16 drives)
 {
     const SImages images = pq2Data().images.get();
-    if (mEngine.pendingCommand() == PQ2_ABORT && !mustArrive(images))
-        return takeBreak();
     for (const u16 drive : drivesIn(drives)) {
         const double position = images.position(drive);
         if (std::abs(position - mLastSeen[drive]) > cTolerance) {
             mLastSeen[drive] = position;
-            mPatience.setRemainingTime(cLongestStandstill);
+            renewPatience();
         }
     }
     return mPatience.hasExpired() ? stageFault(PQ2_TIME_OUT) : 0;
 }
 
+// The same. An abort is put to the host at once, although a list may be left.
+int CProcess::keepWaitingFor(u16 drives)
+{
+    const bool isAborted = mEngine.pendingCommand() == PQ2_ABORT && !mustArrive(pq2Data().images.get());
+    return isAborted ? takeBreak() : checkStandstill(drives);
+}
+
 template<typename Condition>
 int CProcess::waitUntil(u16 drives, Condition isFulfilled)
 {
-    for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
+    for (renewPatience();; mEngine.rest(cPollPause)) {
         if (const int fault = lookAnew())
             return fault;
         if (isFulfilled(pq2Data().images.get()))
@@ -244,7 +253,7 @@ int CProcess::waitForCard()
 // An old error of X is no obstacle: the vector clears it.
 int CProcess::waitForStage()
 {
-    for (mPatience.setRemainingTime(cLongestStandstill);; mEngine.rest(cPollPause)) {
+    for (renewPatience();; mEngine.rest(cPollPause)) {
         if (const int fault = lookAnew())
             return fault;
         if (const int fault = checkDriveFault(setOf(cY)))
@@ -338,6 +347,15 @@ int CProcess::drillStripe()
     }
 }
 
+// After the host has ended the production: until Y may be cancelled, or never will arrive.
+int CProcess::letArrive()
+{
+    for (renewPatience(); mustArrive(pq2Data().images.get()) && lookAnew() == 0; mEngine.rest(cPollPause))
+        if (const int fault = checkStandstill(cStage))
+            return fault;
+    return 0;
+}
+
 // The positioning of Y runs until it is cancelled, however the stripe ends; the vector may still be under way.
 int CProcess::endStripe(int result)
 {
@@ -345,12 +363,11 @@ int CProcess::endStripe(int result)
     if (result == 0)
         result = waitForPosition(setOf(cY));
     print("\nPrcocess. waitPos. result: %d", result);
-    const bool isEndedByHost = result != 0 && result != PQ2_STAGE_FAULT;
-    while (isEndedByHost && mustArrive(pq2Data().images.get()) && lookAnew() == 0)
-        mEngine.rest(cPollPause);
+    const bool isEndedByHost = result != 0 && result != PQ2_STAGE_FAULT && result != PQ2_TIME_OUT;
+    const int fault = isEndedByHost ? letArrive() : 0;
     endVector();
-    PQ2_cancelCommand(setOf(cY));
-    return result;
+    PQ2_cancelCommand(fault ? cStage : setOf(cY)); // X may lead Y in a vector of the host
+    return fault ? fault : result;
 }
 
 // --- One pass ---
@@ -429,7 +446,7 @@ int CProcess::doExecuteList()
 {
     if (!mLists.isScannerIdle()) {
         mListIdle = false;
-        mPatience.setRemainingTime(cLongestStandstill);
+        renewPatience();
         if (!mNextLook.hasExpired())
             return 0;
         mNextLook.setRemainingTime(cPollPause); // in a cycle X could leave the mirrors' reach and come back
@@ -472,7 +489,7 @@ int CProcess::doCnc()
         print("\ndoCnc(). backward. PQ2_startPositioningJL: %lf, result: %d", mTargetY, 0);
     mCommandedY = mTargetY;
     mPositioning = true;
-    mPatience.setRemainingTime(cLongestStandstill);
+    renewPatience();
     const int result = PQ2_startPositioningJL(cY, mTargetY, pq2Data().configuration.get().V_FLY);
     return result ? stageFault(result) : 0;
 }

@@ -22,6 +22,8 @@ private:
     template<typename Condition>
     int waitUntil(u16 drives, Condition isFulfilled);
     static bool mustArrive(const SImages& images);
+    void renewPatience();
+    int checkStandstill(u16 drives);
     int keepWaitingFor(u16 drives);
     int takeBreak();
     void beginStripe(const Holes& holes, bool backward);
@@ -29,6 +31,7 @@ private:
     int goToTarget();
     void endVector();
     int drillStripe();
+    int letArrive();
     int endStripe(int result);
     int finish(int result);
 

@@ -35,6 +35,8 @@ public:
 
     int doProgramCommand(u16 command);
     u16 programState() const { return mState; }
+    // Of a stage that is waited for; for tests.
+    void setLongestStandstill(std::chrono::milliseconds time) { mLongestStandstill = time; }
 
 public slots:
     void changeState(tPQ2_u16 aState);
@@ -55,6 +57,7 @@ private:
     int askForDecision(); // in a break: 0 while the host stays in it
     void endBreak();      // without a decision
     void rest(std::chrono::microseconds time);
+    std::chrono::milliseconds longestStandstill() const { return mLongestStandstill; }
     bool isStopped() const { return mStopped; }
 
     bool isToEnd() const;
@@ -65,6 +68,7 @@ private:
 
     Guarded<std::shared_ptr<const SLayout>> mLayout;
     Guarded<SDrillFileAttributes> mAttributes;
+    std::atomic<std::chrono::milliseconds> mLongestStandstill { std::chrono::seconds(35) };
 
     std::mutex mMutex; // for changing all below
     std::condition_variable mChanged;

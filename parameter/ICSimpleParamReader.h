@@ -30,9 +30,9 @@ public:
     virtual void setParamFileVersion(u32 version) = 0;
     virtual u32 paramFileVersion() const = 0;
 
-    // A name without a suffix gets its own. If both are the same then, the definitions' gets ".7pdef" behind it. One path
-    // stands for the pair, whichever suffix it has. With full access the result is true even when a file can't be loaded,
-    // or doesn't hold the hardware id: only `errMsg` tells.
+    // A name without a suffix gets its own. If both then lead to the same file, the definitions' gets ".7pdef" behind it.
+    // One path stands for the pair, whichever suffix it has. With full access the result is true even when a file can't
+    // be loaded, or doesn't hold the hardware id: only `errMsg` tells.
     virtual bool load(QString paramDefFile, QString paramFile, QString& errMsg) = 0;
     virtual bool load(QString path, QString& errMsg) = 0;
     virtual QString paramDefFileName() const = 0;

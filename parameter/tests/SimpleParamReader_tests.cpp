@@ -182,19 +182,26 @@ TEST_F(SimpleReader, FindsItsValuesAgainWhenTheDefinitionsWereGivenTheSameName)
     const QByteArray definitions = readFile(cDefPath);
     writeFile("/tmp/definitions/axis1.5", definitions); // both once shared one file, which held the one or the other
     writeFile("/tmp/values/axis1.5", valueFile(section("A", param("MaxSpeed", "4000"))));
-    const std::pair<QString, int> cases[] = {
-        { "/tmp/new/axis1.5", 3000 },
-        { "/tmp/definitions/axis1.5", 3000 },
-        { "/tmp/values/axis1.5", 4000 },
+    ASSERT_TRUE(QDir::setCurrent("/tmp/values"));
+    const struct {
+        QString definitions, values;
+        int expected;
+    } cases[] = {
+        { "/tmp/new/axis1.5", "/tmp/new/axis1.5", 3000 },
+        { "/tmp/definitions/axis1.5", "/tmp/definitions/axis1.5", 3000 },
+        { "/tmp/values/axis1.5", "/tmp/values/axis1.5", 4000 },
+        { "axis1.6", "./axis1.6", 3000 },
+        { "/tmp/values/axis1.7", "axis1.7", 3000 },
+        { "axis1.8", "../values//axis1.8", 3000 },
     };
-    for (const auto& [path, expected] : cases) {
+    for (const auto& [definitionPath, valuePath, expected] : cases) {
         for (const int defaultSpeed : { 3000, 1, 1 }) {
             const TReader reader(ICSimpleParamReader::createSingle(Nz7eGlobal::E_PARAM_PARAMETERS, "A", E_ACCESS_FULL,
                                                                    nullptr, cVersion, cVersion));
-            EXPECT_TRUE(reader->load(path, path, problems));
+            EXPECT_TRUE(reader->load(definitionPath, valuePath, problems));
             int speed = 0;
             EXPECT_TRUE(reader->getParam(8, "MaxSpeed", "", speed, defaultSpeed, problems, 0, nullptr));
-            EXPECT_EQ(speed, expected) << path << told();
+            EXPECT_EQ(speed, expected) << valuePath << told();
         }
     }
     EXPECT_EQ(contentsSetAside("/tmp/definitions/axis1.5"), QByteArrayList { definitions });

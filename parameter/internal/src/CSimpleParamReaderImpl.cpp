@@ -98,7 +98,7 @@ bool CSimpleParamReaderImpl::load(QString paramDefFile, QString paramFile, QStri
 {
     mParamDefFileName = ensureSuffix(paramDefFile, cDefinitionSuffix);
     mParamFileName = ensureSuffix(paramFile, cValueSuffix);
-    if (mParamDefFileName == mParamFileName)
+    if (QFileInfo(mParamDefFileName).absoluteFilePath() == QFileInfo(mParamFileName).absoluteFilePath())
         mParamDefFileName += cDefinitionSuffix; // the values keep the name under which older versions have left them
     mParamFileLoaded = false;
     mParamDefFileLoaded = passOnError(mParamFile->loadParamDefFile(mParamDefFileName, mParamDefFileVersion), errMsg);

@@ -88,8 +88,6 @@ int PQ2_startVectorV(uint16_t drive, uint16_t second, double position, double po
 int PQ2_startMeanderCommand(uint16_t drive); /* with the four parameter blocks below; `drive` runs along the lines */
 int PQ2_startJumpCutCommand(uint16_t drive); /* 1 when the drive is faulty */
 int PQ2_stopJumpCutCommand(uint16_t drive);  /* waits */
-/* Z swings when the sensor's value is older than the position: by 3 to 5 increments at three cycles, and at a P_FACTOR
- * of 5 until the drive drops out. */
 int PQ2_startFocusControlCommand(uint16_t drive, uint8_t device, double value); /* EtherCAT device; 1 when faulty */
 int PQ2_stopFocusControlCommand(uint16_t drives);                               /* waits */
 
@@ -169,7 +167,7 @@ double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */
  * one is faulty, off, unhomed or busy with the host's command then, when Y leaves its course by 1 mm or X the mirrors'
  * reach of a hole of the stripe while it drills, when the stage stands still for 35 s while it is waited for, and when
  * an answer of the controller takes more than 0.2 s. A list that has started always runs out. While the machine stop is
- * armed, an abort lets a vector arrive first. --- */
+ * armed, an abort first lets a vector arrive, and Y's homing or job end. --- */
 
 enum { PQ2_IDLE, PQ2_RUNNING, PQ2_PAUSED };                                  /* program states */
 enum { PQ2_CLEAR, PQ2_START, PQ2_PAUSE, PQ2_ABORT, PQ2_RESUME, PQ2_REWIND }; /* program commands and decisions */

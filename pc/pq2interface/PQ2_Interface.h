@@ -56,9 +56,11 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
  * acknowledged too: PQ2_isFaulty and PQ2_getError tell. "For idle drives" means: a busy one may break off what it is
  * doing and never start the command, though the answer is 0. Ask PQ2_isCommandBusy first. --- */
 
-int PQ2_enableVoltage(uint16_t drives, uint8_t on); /* waits; 1 when a drive is faulty afterwards */
-int PQ2_doHoming(uint16_t drives);                  /* the same; of a gantry, name only the master */
-int PQ2_resetFault(uint16_t drives);                /* waits; for idle drives */
+/* Waits; 1 when a drive is faulty afterwards. Whatever was asked for before a drive is switched off, by this or by its
+ * fault reaction, neither switches it on nor homes it: 279. */
+int PQ2_enableVoltage(uint16_t drives, uint8_t on);
+int PQ2_doHoming(uint16_t drives);   /* the same; of a gantry, name only the master */
+int PQ2_resetFault(uint16_t drives); /* waits; for idle drives */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */

@@ -38,6 +38,14 @@ struct PowerOff : SimulatedStage, testing::WithParamInterface<bool> {
             host.exchange();
     }
 
+    // Its task then asks for the number of the fault, which takes cycles.
+    void makeFaulty(int drive)
+    {
+        ASSERT_EQ(host.run(drive, eCMD_doPowerOn), 0u);
+        Machine::axis(drive).raiseFault = eE2_MotorTemperature;
+        Machine::runCycles(3);
+    }
+
     void endJob(int drive)
     {
         if (host.isPending(drive))
@@ -103,9 +111,7 @@ TEST_P(PowerOff, EndsAJobThatItsTaskHasYetToTake)
         for (int cycle = 0; cycle < 8; ++cycle) {
             SCOPED_TRACE(testing::Message() << cycle << isSilent);
             homeAndSwitchOff();
-            ASSERT_EQ(host.run(cFirst, eCMD_doPowerOn), 0u);
-            Machine::axis(cFirst).raiseFault = eE2_MotorTemperature; // the task asks for its number, which takes cycles
-            Machine::runCycles(3);
+            makeFaulty(cFirst);
             Machine::axis(cFirst).isSilent = isSilent;
             startCommand(cFirst, eCMD_doJumpCut, cycle);
             EXPECT_EQ(switchOff(cOther), 0u);
@@ -121,9 +127,7 @@ TEST_P(PowerOff, CountsForASlaveWhoseTaskHasYetToSwitchItOn)
     for (int cycle = 0; cycle < 12; ++cycle) {
         SCOPED_TRACE(cycle);
         homeAndSwitchOff();
-        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
-        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
-        Machine::runCycles(3);
+        makeFaulty(cSlave);
         startCommand(cSlave, eCMD_doPowerOn, cycle);
         EXPECT_EQ(switchOff(cOther), 0u);
         host.result(cSlave);
@@ -231,9 +235,7 @@ TEST_P(PowerOff, CountsForASlaveThatIsComingOnWhateverItsMasterDoesNext)
     for (int cycle = 0; cycle < 20; ++cycle) {
         SCOPED_TRACE(cycle);
         homeAndSwitchOff();
-        ASSERT_EQ(host.run(cSlave, eCMD_doPowerOn), 0u);
-        Machine::axis(cSlave).raiseFault = eE2_MotorTemperature;
-        Machine::runCycles(3);
+        makeFaulty(cSlave);
         startCommand(cSlave, eCMD_doPowerOn, cycle);
         EXPECT_EQ(runWhileFaulty(cOther, eCMD_doPowerOff), 0u);
         EXPECT_NE(runWhileFaulty(cOther, eCMD_goPosition), 0u);
@@ -269,14 +271,18 @@ TEST_P(PowerOff, AfterAJobHasFailedSparesADriveThatTheHostHasSwitchedOnSince)
         return;
     block().JC.JC_PAR.JC_S_UP_Z0 = NTypes::I32_MAX; // beyond its limits
     for (const int drive : { cFirst, cLast })
-        for (int cycle = 1; cycle < 60; ++cycle) {
+        for (int cycle = -20; cycle < 60; ++cycle) { // up to 0 the host's "on" comes first
             SCOPED_TRACE(testing::Message() << "drive " << drive << ", cycle " << cycle);
             homeAndSwitchOff();
-            startCommand(drive, eCMD_doJumpCut, cycle);
-            host.start(cOther, eCMD_doPowerOn);
+            if (cycle <= 0)
+                startCommand(cOther, eCMD_doPowerOn, -cycle);
+            startCommand(drive, eCMD_doJumpCut, std::max(cycle, 0));
+            if (cycle > 0)
+                startCommand(cOther, eCMD_doPowerOn, 0);
+            host.exchange();
             EXPECT_EQ(host.result(cOther, 1), 0u);
             EXPECT_NE(host.result(drive, 1), 0u);
-            EXPECT_TRUE(hasPower(cOther));
+            EXPECT_TRUE(cycle <= 0 || hasPower(cOther));
         }
 }
 
@@ -285,9 +291,7 @@ TEST_P(PowerOff, IsForgottenWithAJobThatTheHostHasTakenBack)
     for (int cycle = 0; cycle < 12; ++cycle) {
         SCOPED_TRACE(cycle);
         homeAndSwitchOff();
-        ASSERT_EQ(host.run(cFirst, eCMD_doPowerOn), 0u);
-        Machine::axis(cFirst).raiseFault = eE2_MotorTemperature; // the task asks for its number, which takes cycles
-        Machine::runCycles(3);
+        makeFaulty(cFirst);
         startCommand(cFirst, eCMD_doJumpCut, cycle);
         host.start(cOther, eCMD_doPowerOff);
         host.out.DRV[cFirst].Control ^= eCTRL_CmdToggle;

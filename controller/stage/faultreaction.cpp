@@ -47,7 +47,8 @@ public:
         const u32 cause = findCause();
         finishMotion();
         holdTarget(mDrive);
-        showError(mDrive, cause);
+        if (localsOf(mDrive).FaultReactionDone != 0) // else it would look like the answer to a command since
+            showError(mDrive, cause);
         const u32 result = mError != 0 ? mError : u32 { eERR_MachineStop };
         Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Return, Fault: %x, Error: %x", mDrive,
                    statusOf(mDrive).Error, mError);

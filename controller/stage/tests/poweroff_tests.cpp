@@ -246,10 +246,11 @@ TEST_P(PowerOff, CountsForASlaveThatIsComingOnWhateverItsMasterDoesNext)
 
 TEST_P(PowerOff, ByAMachineStopCountsForAPartnerThatIsComingOn)
 {
-    for (const int drive : { cFirst, cOther, cLast })
-        InitPar[drive].FaultReactionCode = eFR_Off;
+    InitPar[cOther].FaultReactionCode = eFR_Off;
+    InitPar[cFirst].FaultReactionCode = eFR_Off;
+    InitPar[cLast].FaultReactionCode = eFR_StopOff; // it takes 0.1 s to brake
     for (const int drive : { cFirst, cLast })
-        for (int cycle = 0; cycle < 20; ++cycle) {
+        for (int cycle = 0; cycle < 300; cycle += 1 + cycle / 20) {
             SCOPED_TRACE(testing::Message() << "drive " << drive << ", cycle " << cycle);
             home({ cFirst, cOther, cLast });
             host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
@@ -258,7 +259,8 @@ TEST_P(PowerOff, ByAMachineStopCountsForAPartnerThatIsComingOn)
             Machine::runCycles(cycle);
             host.start(cOther, eCMD_doPowerOn);
             EXPECT_EQ(host.result(drive, 1), eERR_MachineStop);
-            EXPECT_NE(host.result(cOther, 1), StageHost::cNoAnswer);
+            const u32 on = host.result(cOther, 1);
+            EXPECT_TRUE(on == 0 || (on != StageHost::cNoAnswer && !hasPower(cOther))) << on;
             host.wait(0.1);
             EXPECT_FALSE(hasPower(drive) || hasPower(cOther) || hasPower(cSlave));
             host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;

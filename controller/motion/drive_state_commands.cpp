@@ -88,6 +88,8 @@ u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
         RT_waitNextNRTCycle();
         if (TG::hasFlag(mData, TG::cDFR_Cancel) || DV::isOffSince(mDrive))
             return eERR_CommandCanceled;
+        if (DV::isComingOnSince(mDrive))
+            return cGivesWay;
         if (hasFault())
             break;
         if ((NFPGA::statusWord(mDrive) & mask) == value)
@@ -101,7 +103,7 @@ u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
 u32 Walk::waitOrShutDown(u16 mask, u16 value)
 {
     const u32 error = waitToComeOn(mask, value, eERR_VX2Fault);
-    if (error != 0)
+    if (error != 0 && error != cGivesWay)
         command(cShutDown);
     return error;
 }

@@ -2,7 +2,7 @@
 // drive through the states of the CiA 402 profile.
 #pragma once
 
-#include "NTypes.h"
+#include "errorcodes.h"
 
 namespace NDriveStateMachine {
 
@@ -20,6 +20,8 @@ enum ECommand : u16 {
     eDC_evEnableOperation,
 };
 constexpr u16 cNoMode = 0xFFFF;
+
+constexpr u32 cGivesWay = eERR_SG_CmdBusy; // on the way up: a newer order is switching the drive on (powerorders.h)
 
 // For the threads of the modules: waits until the drive has obeyed, at most 10 s for each step. The result is 0, a code
 // of errorcodes.h, or the drive's own number of its fault. `mode` becomes bits 4 to 7 of the control word.

@@ -10,6 +10,7 @@
 #include "log.h"
 #include "power.h"
 #include "powerorders.h"
+#include "realtime.h"
 #include "sg.h"
 #include "steps.h"
 #include "vx2.h"
@@ -93,18 +94,25 @@ void checkReferenceAfterFault(int drive)
         DCMD_clearFlags(drive, cDFR_IsCalibrated);
 }
 
-// Time-outs and faults that can't be reset yet get further attempts. A new fault or a cancel ends it.
+bool isOnByNewerOrder(int drive)
+{
+    return isOnSince(drive) && DCMD_isBusy(drive) == 0;
+}
+
+// Time-outs and faults that can't be reset yet get further attempts. A new fault, a cancel or a newer order ends it.
 u32 switchOn(int drive)
 {
     u32 result = 0;
-    for (int attempt = 0; attempt < cSwitchOnAttempts && result != eERR_CommandCanceled; ++attempt) {
+    for (int attempt = 0; attempt < cSwitchOnAttempts; ++attempt) {
+        if (isOnByNewerOrder(drive))
+            return cGivesWay;
         walk(drive, eDC_evFaultReset);
         walk(drive, eDC_evShutDown);
         result = walk(drive, eDC_evFaultReset);
         if (result != 0)
             continue;
         result = Steps().then(walk, drive, eDC_evSwitchOn).then(walk, drive, eDC_evEnableOperation).result();
-        if (result == 0 || DCMD_isVX2ErrorFlagSet(drive))
+        if (result == 0 || result == eERR_CommandCanceled || result == cGivesWay || DCMD_isVX2ErrorFlagSet(drive))
             break;
     }
     return result;
@@ -127,6 +135,8 @@ u32 turnOn(int drive, tsDriveData& data)
     // A gear, a gantry or a move may have gone on without the drive, which would jump to their set point.
     SG::stopActualPosition(static_cast<u16>(drive), false);
     const u32 result = switchOn(drive);
+    if (result == cGivesWay)
+        return result;
     for (const Hindrance& hindrance : cHindrances)
         if (hasFlag(data, hindrance.flag))
             return turnOffWith(drive, hindrance.error);
@@ -147,12 +157,19 @@ u32 DCMD_turnOn(int drive, int)
     if (data == nullptr)
         return eERR_IllegalDriveNo;
     const Order order;
-    if (isOffSince(drive))
-        return eERR_CommandCanceled;
-    noteOn(drive);
-    const u32 result = turnOn(drive, *data);
-    if (result != 0)
-        takeBackOn(drive);
+    u32 result = cGivesWay;
+    while (result == cGivesWay) {
+        while (isComingOnSince(drive) && DCMD_isCancel(drive) == 0)
+            RealTime::RT_waitNextNRTCycle();
+        if (isOffSince(drive) || isComingOnSince(drive))
+            return eERR_CommandCanceled;
+        if (isOnByNewerOrder(drive))
+            return 0;
+        ComingOn comingOn(drive);
+        result = turnOn(drive, *data);
+        if (result == 0)
+            comingOn.succeed();
+    }
     return result;
 }
 

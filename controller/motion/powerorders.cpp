@@ -4,6 +4,7 @@
 #include "realtime.h"
 #include "target.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace DV {
@@ -13,6 +14,7 @@ namespace {
 // In cycles; 0 is never.
 std::atomic<u64> lastOn[TG::cMaxDrives];
 std::atomic<u64> lastOff[TG::cMaxDrives];
+std::atomic<u64> comingOn[TG::cMaxDrives]; // the newest order that is being carried out
 
 u64 ageOfCaller()
 {
@@ -24,6 +26,11 @@ u64 ageOfCaller()
 void note(std::atomic<u64>& last, u64 cycle)
 {
     for (u64 before = last; before < cycle && !last.compare_exchange_weak(before, cycle);) { }
+}
+
+u64 newestOn(int drive)
+{
+    return std::max<u64>(lastOn[drive], comingOn[drive]);
 }
 
 } // namespace
@@ -40,23 +47,32 @@ Order::~Order()
         *mAge = 0;
 }
 
+// The drive has been checked.
+ComingOn::ComingOn(int drive) : mDrive(drive)
+{
+    note(comingOn[drive], ageOfCaller());
+}
+
+ComingOn::~ComingOn()
+{
+    u64 own = ageOfCaller();
+    comingOn[mDrive].compare_exchange_strong(own, 0);
+}
+
+void ComingOn::succeed()
+{
+    note(lastOn[mDrive], ageOfCaller());
+}
+
 void noteOff(int drive)
 {
     if (TG::isDrive(drive))
         note(lastOff[drive], Cyclic::CycleNumber);
 }
 
-void noteOn(int drive)
+bool isOffLast(int drive)
 {
-    if (TG::isDrive(drive))
-        note(lastOn[drive], ageOfCaller());
-}
-
-void takeBackOn(int drive)
-{
-    u64 own = ageOfCaller();
-    if (TG::isDrive(drive))
-        lastOn[drive].compare_exchange_strong(own, 0);
+    return TG::isDrive(drive) && lastOff[drive] != 0 && lastOff[drive] >= newestOn(drive);
 }
 
 bool isOffSince(int drive)
@@ -68,7 +84,13 @@ bool isOffSince(int drive)
 bool isOnSince(int drive)
 {
     const u64 age = ageOfCaller();
-    return age != 0 && TG::isDrive(drive) && lastOn[drive] > age && lastOn[drive] > lastOff[drive];
+    return age != 0 && TG::isDrive(drive) && newestOn(drive) > age && !isOffLast(drive);
+}
+
+bool isComingOnSince(int drive)
+{
+    const u64 age = ageOfCaller();
+    return age != 0 && TG::isDrive(drive) && comingOn[drive] > age;
 }
 
 } // namespace DV

@@ -1,6 +1,6 @@
 // Power follows the latest order. Whatever a task does is as old as the command that asked for it. It neither switches on
-// nor homes a drive that was switched off since, or in the same cycle. And when it fails, it leaves a drive on that was
-// switched on in a later cycle.
+// nor homes a drive that was switched off since, or in the same cycle. And it leaves a drive alone that is switched on in a
+// later cycle: it waits for that, and when it fails the drive stays on.
 //
 // The age is the number of the cycle in which the command came, however late its task takes it. Threads without a slot in
 // realtime.h have none, and nothing stops them.
@@ -23,11 +23,29 @@ private:
     u64* const mAge; // null: that of the outer scope counts
 };
 
-void noteOff(int drive); // by the host or a fault reaction: now, right before the drive is switched off
-void noteOn(int drive);
-void takeBackOn(int drive); // it hasn't come on
+// For the scope, the calling task is switching the drive on. That counts as an "on" from its beginning, and afterwards only
+// if it has succeeded.
+class ComingOn
+{
+public:
+    explicit ComingOn(int drive);
+    ~ComingOn();
+    ComingOn(const ComingOn&) = delete;
+    ComingOn& operator=(const ComingOn&) = delete;
 
-bool isOffSince(int drive); // since the calling task's command, or in the same cycle
-bool isOnSince(int drive);  // in a later cycle, and not switched off after that
+    void succeed();
+
+private:
+    const int mDrive;
+};
+
+void noteOff(int drive);   // by the host or a fault reaction: now, right before the drive is switched off
+bool isOffLast(int drive); // the latest order, whoever asks: the drive may still be on its way
+
+// --- Since the calling task's command ---
+
+bool isOffSince(int drive);      // or in the same cycle
+bool isOnSince(int drive);       // in a later cycle, and not switched off after that
+bool isComingOnSince(int drive); // such an order is being carried out
 
 } // namespace DV

@@ -66,7 +66,9 @@ u32 finish(Steps& steps, Drives drives)
     for (const u16 drive : drives) {
         if (!steps.hasFailed())
             setState(drive, eFLG_Cal | eFLG_On);
-        else if (!staysOn)
+        else if (staysOn)
+            setState(drive, eFLG_On); // the next cycle takes it back from one that is off
+        else
             DCMD_turnOff(drive);
         holdTarget(drive);
     }

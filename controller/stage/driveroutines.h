@@ -27,8 +27,7 @@ inline TG::tsDriveData& dataOf(u16 drive)
 
 u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eERR_IllegalDriveNo
 void switchGearOff(u16 drive);
-u32 turnOff(u16 drive);        // without its slave, and a gear stays
-u32 turnOffByOrder(u16 drive); // the same for the host or a fault reaction: whoever is switching it on gives up
+u32 turnOff(u16 drive); // without its slave, and a gear stays
 u32 PQ2_turnOn(u16 drive);
 u32 PQ2_turnOff(u16 drive); // after a job, unless the host has switched the drive on since
 
@@ -36,8 +35,9 @@ u32 PQ2_turnOff(u16 drive); // after a job, unless the host has switched the dri
 // the host has switched it on since.
 u32 Calibrate(u16 drive, i64 position);
 
-// Of the drives or their slaves, since the calling task's command.
-bool isAnyOffSince(u16 mask);
+// By the host or a fault reaction, which then switch off the drive and its slave: whoever is switching them on gives up.
+void noteOffWithSlave(u16 drive);
+bool isAnyOffSince(u16 mask); // of the drives or their slaves, since the calling task's command
 
 // Switches a drive on or homes it. What fails because that is switched off meanwhile has many names.
 template<typename Call>

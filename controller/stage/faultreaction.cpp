@@ -16,9 +16,10 @@ using NCmdLine::cDebugInformation;
 
 void switchOff(u16 drive)
 {
-    turnOffByOrder(drive);
+    noteOffWithSlave(drive);
+    DCMD_turnOff(drive);
     if (const std::optional<u16> slave = gantrySlaveOf(drive))
-        turnOffByOrder(*slave);
+        DCMD_turnOff(*slave);
 }
 
 // The slave of a gantry has that of its master, but doesn't park without it.

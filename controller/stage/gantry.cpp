@@ -126,11 +126,11 @@ u32 coupleGantry(u16 master, u16 slave)
 
 // --- Switching ---
 
-u32 turnOffGantry(u16 master, u16 slave, u32 (*turnOffDrive)(u16))
+u32 turnOffGantry(u16 master, u16 slave)
 {
     Log::trace(cDebugDetails, "\n  ... LXC40. Turn-Off-Gantry, Master: %d, Slave: %d", master, slave);
-    const u32 masterError = turnOffDrive(master);
-    const u32 slaveError = turnOffDrive(slave);
+    const u32 masterError = turnOff(master);
+    const u32 slaveError = turnOff(slave);
     DCMD_setGantryMode(eGantry_SwitchOff, master, slave);
     DCMD_clearError(master);
     DCMD_clearError(slave);
@@ -141,7 +141,7 @@ u32 turnOnGantry(bool on, u16 master, u16 slave)
 {
     if (const u32 error = checkPartner(master, slave))
         return error;
-    turnOffGantry(master, slave, turnOff);
+    turnOffGantry(master, slave);
     if (!on)
         return 0;
 

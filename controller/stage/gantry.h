@@ -20,6 +20,6 @@ u32 bringToMaster(u16 slave, u16 master); // alone, and also where its own limit
 u32 coupleGantry(u16 master, u16 slave);  // or the fault that one of them has had meanwhile
 
 u32 turnOnGantry(bool on, u16 master, u16 slave);
-u32 turnOffGantry(u16 master, u16 slave, u32 (*turnOffDrive)(u16)); // turnOff, or turnOffByOrder
+u32 turnOffGantry(u16 master, u16 slave);
 
 } // namespace NLxc40

@@ -4,6 +4,7 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "errorcodes.h"
+#include "mailbox.h"
 
 #include <atomic>
 
@@ -63,11 +64,10 @@ void tellJobsOfReaction(u16 drives)
     }
 }
 
-// The cycle sets it again if it is still meant.
-void forgetCancel(u16 drive)
+void forgetCancels(u16 drive)
 {
     for (const u16 each : withSlave(drive))
-        DV::DCMD_clearFlags(each, TG::cDFR_Cancel);
+        forgetCancel(each);
 }
 
 } // namespace
@@ -106,7 +106,7 @@ Lead::Lead(u16 task, u16 drives, EPurpose purpose)
         }
         if (before.purpose == eFor_Job)
             lostDrives[before.task] |= maskOf(drive);
-        forgetCancel(drive); // that of the command before
+        forgetCancels(drive);
     }
 }
 
@@ -116,7 +116,7 @@ Lead::~Lead()
         if (!has(drive))
             continue;
         claims[drive] = mBefore[drive];
-        forgetCancel(drive); // or it would keep an application from ever switching the drive on
+        forgetCancels(drive);
     }
     lostDrives[mTask] &= static_cast<u16>(~mDrives);
     if (mPurpose == eFor_Job)

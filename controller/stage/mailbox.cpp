@@ -114,6 +114,19 @@ bool isCancelRequested(u16 drive)
     return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
 }
 
+// A drive that another task leads may be switched on by its own.
+bool isBeingCancelled(u16 drive)
+{
+    const bool isComingOn = hasState(drive, eFLG_Busy) && commandCode(drive) == eCMD_doPowerOn;
+    return !isComingOn && hasState(commanderOf(drive), eFLG_Busy) && isCancelRequested(drive);
+}
+
+void forgetCancel(u16 drive)
+{
+    if (!isBeingCancelled(drive))
+        DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
+}
+
 bool isMachineStop()
 {
     return (load(&psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0

@@ -47,6 +47,10 @@ u8 commandCode(u16 drive);
 //                   "off" (powerorders.h)
 bool isCancelRequested(u16 drive);
 
+// What DCMD_isCancel has to tell. Hosts go on sending the code after the command's end.
+bool isBeingCancelled(u16 drive);
+void forgetCancel(u16 drive); // one that was meant for a command before
+
 // Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
 bool isMachineStop();
 void traceMachineStop();

@@ -35,7 +35,8 @@ u32 turnOn(u16 drive)
     if (const std::optional<u16> slave = gantrySlaveOf(drive))
         return turnOnGantry(true, drive, *slave);
     const std::optional<u16> master = gantryMasterOf(drive);
-    if (master && leaderOf(drive) != drive && DCMD_isDriveOk(*master) == 0 && DCMD_isDriveOk(drive) == 0)
+    const bool isMasterOn = master && DCMD_isDriveOk(*master) == 0 && !isOffLast(*master);
+    if (isMasterOn && leaderOf(drive) != drive && DCMD_isDriveOk(drive) == 0)
         return 0; // it is on with its master. Off for a moment, it would take that down, and both references with it.
     if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
         DCMD_setGantryMode(eGantry_Release, *master, drive);
@@ -68,12 +69,6 @@ u32 turnOff(u16 drive)
     return result;
 }
 
-u32 turnOffByOrder(u16 drive)
-{
-    noteOff(drive);
-    return turnOff(drive);
-}
-
 u32 PQ2_turnOn(u16 drive)
 {
     return unlessOffSince(drive, [=] { return turnOn(drive); });
@@ -85,10 +80,16 @@ u32 PQ2_turnOff(u16 drive)
         return 0;
     switchGearOff(drive);
     const std::optional<u16> slave = gantrySlaveOf(drive);
-    return slave ? turnOffGantry(drive, *slave, turnOff) : turnOff(drive);
+    return slave ? turnOffGantry(drive, *slave) : turnOff(drive);
 }
 
 // --- Sets of drives ---
+
+void noteOffWithSlave(u16 drive)
+{
+    for (const u16 each : withSlave(drive))
+        noteOff(each);
+}
 
 bool isAnyOffSince(u16 mask)
 {

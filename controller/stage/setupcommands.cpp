@@ -59,8 +59,8 @@ u32 doPowerOn(const Command& command)
 
 u32 doPowerOff(const Command& command)
 {
-    const std::optional<u16> slave = gantrySlaveOf(command.drive);
-    return slave ? turnOffGantry(command.drive, *slave, turnOffByOrder) : turnOffByOrder(command.drive);
+    noteOffWithSlave(command.drive);
+    return PQ2_turnOff(command.drive);
 }
 
 u32 resetFault(const Command& command)

@@ -72,8 +72,7 @@ void passInputsAndOutputs(tsLxc40& block)
 
 void passCancelOn(u16 drive, tsDriveData& data)
 {
-    const bool isOld = !hasState(commanderOf(drive), eFLG_Busy); // the host goes on sending it after the command's end
-    if (isOld || !isCancelRequested(drive) || hasFlag(data, cDFR_Cancel))
+    if (!isBeingCancelled(drive) || hasFlag(data, cDFR_Cancel))
         return;
     setFlag(data, cDFR_Cancel);
     Log::trace(NCmdLine::cDebugInformation, "\nLXC40. Set Cancel-Flag. Drive: %x", drive);

@@ -125,7 +125,7 @@ private:
     static constexpr int cLook = 32; // cycles; an axis that stops dead steps back within them
     static constexpr int cToStop = Machine::cSecond / 2;
     static constexpr int cToClearFaults = Machine::cSecond / 10;
-    static constexpr int cToEnd = 45 * Machine::cSecond; // two tasks that switch the same drive wait for each other
+    static constexpr int cToEnd = 5 * Machine::cSecond;
 
     void transfer() override
     {

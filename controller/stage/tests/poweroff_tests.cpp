@@ -288,6 +288,23 @@ TEST_P(PowerOff, AfterAJobHasFailedSparesADriveThatTheHostHasSwitchedOnSince)
         }
 }
 
+TEST_P(PowerOff, IsNotWhatTheCancelOfAJobMeansForADriveThatTheHostHasSwitchedOnSince)
+{
+    if (GetParam())
+        return;
+    for (int cycles = 0; cycles < 2000; cycles += 1 + cycles / 10) {
+        SCOPED_TRACE(cycles);
+        homeAndSwitchOff();
+        DV::DCMD_clearFlags(cOther, TG::cDFR_IsCalibrated); // so that the job homes its drives
+        startCommand(cFirst, eCMD_doJumpCut, 5);
+        startCommand(cOther, eCMD_doPowerOn, cycles);
+        host.cancel(cFirst);
+        EXPECT_EQ(host.result(cOther, 1), 0u);
+        host.wait(0.02);
+        EXPECT_TRUE(hasPower(cOther) && host.has(cOther, eFLG_On));
+    }
+}
+
 TEST_P(PowerOff, IsForgottenWithAJobThatTheHostHasTakenBack)
 {
     for (int cycle = 0; cycle < 12; ++cycle) {

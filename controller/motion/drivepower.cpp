@@ -158,7 +158,7 @@ u32 DCMD_turnOn(int drive, int)
         return eERR_IllegalDriveNo;
     const Order order;
     u32 result = cGivesWay;
-    while (result == cGivesWay) {
+    while (result == cGivesWay) { // to a newer order: each of two tasks would shut the drive down for the other
         while (isComingOnSince(drive) && DCMD_isCancel(drive) == 0)
             RealTime::RT_waitNextNRTCycle();
         if (isOffSince(drive) || isComingOnSince(drive))

@@ -48,26 +48,26 @@ Order::~Order()
 }
 
 // The drive has been checked.
-ComingOn::ComingOn(int drive) : mDrive(drive)
+ComingOn::ComingOn(int drive) : mDrive(drive), mAge(ageOfCaller())
 {
-    note(comingOn[drive], ageOfCaller());
+    note(comingOn[drive], mAge);
 }
 
 ComingOn::~ComingOn()
 {
-    u64 own = ageOfCaller();
+    u64 own = mAge;
     comingOn[mDrive].compare_exchange_strong(own, 0);
 }
 
 void ComingOn::succeed()
 {
-    note(lastOn[mDrive], ageOfCaller());
+    note(lastOn[mDrive], mAge);
 }
 
 void noteOff(int drive)
 {
     if (TG::isDrive(drive))
-        note(lastOff[drive], Cyclic::CycleNumber);
+        note(lastOff[drive], std::max<u64>(Cyclic::CycleNumber, ageOfCaller())); // a task can be faster than the cycle
 }
 
 bool isOffLast(int drive)

@@ -37,6 +37,7 @@ public:
 
 private:
     const int mDrive;
+    const u64 mAge; // a task that is deleted has none any more
 };
 
 void noteOff(int drive);   // by the host or a fault reaction: now, right before the drive is switched off

@@ -79,15 +79,15 @@ void serveCommand(u16 drive, u8& retries)
     const Command command = takeCommand(drive, retries);
     const DV::Order order(arrivalOf(drive));
     localsOf(drive).FaultReactionDone = 0;
+    setRunning(drive, command.code);
     setState(drive, eFLG_Busy);
-    forgetCancel(drive);
 
     if (command.code != eCMD_doNothing)
         Log::trace(NCmdLine::cDebugInformation,
                    "\nI: LXC40. Command, Drv: %d, CmdNo: %d, Par0..3: 0x%x, 0x%x, 0x%x, 0x%x Sema: %d, SemaCnt: %d\n",
                    drive, command.code, command.P0, command.P1, command.P2, command.P3, *pWriteSemaphor, retries);
     quitCommand(drive, static_cast<int>(runCommand(command)));
-    forgetCancel(drive); // or it would keep an application from ever switching the drive on
+    setRunning(drive, eCMD_doNothing); // a cancel that stays would keep an application from ever switching the drive on
 }
 
 void watchIdleDrive(u16 drive)

@@ -49,7 +49,7 @@ u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)
             continue;
         Log::trace(NCmdLine::cDebugInformation, "\ndoEnableDrives(). will %s%s: %d",
                    needsHoming ? "calibrate" : "turn on", drive.tag, drive.number);
-        if (hasLostADrive(commanded) || isAnyOffSince(mask))
+        if (hasLostADrive(commanded) || isBeingCancelled(commanded) || isAnyOffSince(mask))
             return eERR_CommandCanceled;
         const Lead toTheEnd(commanded, maskOf(drive.number), eFor_Command); // or it goes on after a reaction's "off"
         if (const u32 error = needsHoming ? home(drive.number) : PQ2_turnOn(drive.number))

@@ -33,6 +33,16 @@ struct Arrival {
     std::atomic<u64> cycle { 0 };
 } arrivals[cMailboxDrives];
 
+struct Running {
+    std::atomic<bool> isPowerOn { false };
+    std::atomic<bool> isCancelled { false }; // also when the host has written another code since
+} running[cMailboxDrives];
+
+bool isWriting(u8 semaphore)
+{
+    return (semaphore & cHostIsWriting) != 0;
+}
+
 Command copyCommand(u16 drive)
 {
     const tsPDO_SPT_DRV& record = psQN_Lxc40->PDO_SPT.DRV[drive];
@@ -68,7 +78,7 @@ Command readCommand(u16 drive, u8* retries)
     for (;; RealTime::RT_waitNextNRTCycle()) {
         const u8 semaphore = load(pWriteSemaphor);
         const Command command = copyCommand(drive);
-        if ((semaphore & cHostIsWriting) == 0 && load(pWriteSemaphor) == semaphore && copyCommand(drive) == command)
+        if (!isWriting(semaphore) && load(pWriteSemaphor) == semaphore && copyCommand(drive) == command)
             return command;
         if (retries != nullptr)
             ++*retries;
@@ -82,20 +92,21 @@ Command takeCommand(u16 drive, u8& retries)
     return command;
 }
 
+// The commands of one exchange come in one cycle: none while the host is writing.
 void noteArrival(u16 drive)
 {
     const u16 toggle = controlWord(drive) & eCTRL_CmdToggle;
-    if (toggle == arrivals[drive].toggle)
+    if (toggle == arrivals[drive].toggle || isWriting(load(pWriteSemaphor)))
         return;
-    arrivals[drive].cycle = Cyclic::CycleNumber - 1;
+    arrivals[drive].cycle = Cyclic::CycleNumber.load();
     arrivals[drive].toggle = toggle;
 }
 
 u64 arrivalOf(u16 drive)
 {
-    const u64 now = Cyclic::CycleNumber; // first: the next cycle may come at any moment
+    const u64 next = Cyclic::CycleNumber + 1; // first: that may come at any moment
     const bool isNoted = (controlWord(drive) & eCTRL_CmdToggle) == arrivals[drive].toggle;
-    return isNoted ? u64 { arrivals[drive].cycle } : now;
+    return isNoted ? u64 { arrivals[drive].cycle } : next;
 }
 
 u16 controlWord(u16 drive)
@@ -114,11 +125,23 @@ bool isCancelRequested(u16 drive)
     return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
 }
 
-// A drive that another task leads may be switched on by its own.
+void setRunning(u16 drive, u8 code)
+{
+    running[drive].isPowerOn = code == eCMD_doPowerOn;
+    running[drive].isCancelled = false;
+    forgetCancel(drive);
+}
+
+void noteCancel(u16 drive)
+{
+    if (hasState(drive, eFLG_Busy) && (commandCode(drive) == eCMD_cancelCommand || hasLostADrive(drive)))
+        running[drive].isCancelled = true;
+}
+
+// That of the command that leads it, or of its own "on", which needs no lead.
 bool isBeingCancelled(u16 drive)
 {
-    const bool isComingOn = hasState(drive, eFLG_Busy) && commandCode(drive) == eCMD_doPowerOn;
-    return !isComingOn && hasState(commanderOf(drive), eFLG_Busy) && isCancelRequested(drive);
+    return running[running[drive].isPowerOn ? drive : commanderOf(drive)].isCancelled;
 }
 
 void forgetCancel(u16 drive)

@@ -30,7 +30,7 @@ struct Command {
 Command readCommand(u16 drive, u8* retries = nullptr);
 Command takeCommand(u16 drive, u8& retries); // a new one
 
-// The cycle in which the last command came, however late the drive's task takes it. The next cycle sees it by its toggle.
+// In which cycle the last command came, however late the drive's task takes it. Noted in every cycle, by the toggle.
 void noteArrival(u16 drive);
 u64 arrivalOf(u16 drive);
 
@@ -47,7 +47,9 @@ u8 commandCode(u16 drive);
 //                   "off" (powerorders.h)
 bool isCancelRequested(u16 drive);
 
-// What DCMD_isCancel has to tell. Hosts go on sending the code after the command's end.
+// What DCMD_isCancel has to tell: from the cancel to the end of the command, whatever the host writes meanwhile or after.
+void setRunning(u16 drive, u8 code); // at the beginning of a command, and with eCMD_doNothing at its end
+void noteCancel(u16 drive);          // in every cycle
 bool isBeingCancelled(u16 drive);
 void forgetCancel(u16 drive); // one that was meant for a command before
 

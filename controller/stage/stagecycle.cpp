@@ -132,6 +132,9 @@ void doLXC40Cyclic()
     passInputsAndOutputs(block);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         noteArrival(drive);
+        noteCancel(drive);
+    }
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));
         if (isStoppingTheMachine(drive))

@@ -167,6 +167,25 @@ TEST_F(JumpCut, CanBeCancelledWhileItHomesAnotherDrive)
     EXPECT_GT(Machine::axis(cZ).position, 45 * cMillimetre);
 }
 
+TEST_F(JumpCut, IsCancelledInOneExchangeWhateverItsOtherDriveIsToldThen)
+{
+    layOut(record(), eJC_BN_CTRL_AutoEnable);
+    for (int cycles = 1; cycles < 100; cycles += 1 + cycles / 4) {
+        SCOPED_TRACE(cycles);
+        home({ cZ });
+        const i32 place = Machine::axis(cZ).position;
+        host.start(cY, eCMD_doJumpCut);
+        Machine::runCycles(cycles - 1);
+        host.out.DRV[cY].Command = eCMD_cancelCommand;
+        host.exchange();
+        host.out.DRV[cY].Command = eCMD_doNothing;
+        EXPECT_EQ(host.run(cZ, eCMD_setVelocity, { 0, 100 * cMillimetre }), 0u);
+        EXPECT_EQ(host.result(cY, 0.1), eERR_CommandCanceled);
+        EXPECT_NEAR(Machine::axis(cZ).position, place, cMillimetre);
+        EXPECT_TRUE(host.has(cZ, eFLG_Cal) || cycles > 8);
+    }
+}
+
 TEST_F(JumpCut, StopsWhenZIsTooSlowForTheTable)
 {
     home({ cY, cZ });

@@ -46,6 +46,11 @@ u8* bytesOf(void* field)
     return static_cast<u8*>(field);
 }
 
+u16* wordOf(u16 drive, size_t offset)
+{
+    return reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offset);
+}
+
 const u8* inputElement(size_t number)
 {
     return NZfbus4::pAllDriveIn + offsetof(NZfbus4::tsDriveInImage, VX2_DRIVE) + number * cElementSize;
@@ -151,20 +156,17 @@ void writeFPGA()
 
 void changeControlWord(u16 drive, u16 clear, u16 set)
 {
-    auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, ctrl));
-    SharedWord::changeBits(word, clear, set);
+    SharedWord::changeBits(wordOf(drive, offsetof(tsDriveFPGA, ctrl)), clear, set);
 }
 
 u16 controlWord(u16 drive)
 {
-    const auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, ctrl));
-    return __atomic_load_n(word, __ATOMIC_ACQUIRE);
+    return __atomic_load_n(wordOf(drive, offsetof(tsDriveFPGA, ctrl)), __ATOMIC_ACQUIRE);
 }
 
 u16 statusWord(u16 drive)
 {
-    const auto* word = reinterpret_cast<u16*>(bytesOf(psDriveFPGA[drive]) + offsetof(tsDriveFPGA, state));
-    return __atomic_load_n(word, __ATOMIC_ACQUIRE);
+    return __atomic_load_n(wordOf(drive, offsetof(tsDriveFPGA, state)), __ATOMIC_ACQUIRE);
 }
 
 // --- Module ---

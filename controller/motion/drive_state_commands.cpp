@@ -1,5 +1,5 @@
 // Walks a drive from state to state: sets the command byte of its control word, and waits for its status word.
-// On the way up the wait ends with a fault, a cancel or an "off", and when another task shuts the drive down.
+// On the way up the wait ends with a fault, a cancel or an "off", and when another task switches the drive.
 #include "drive_state_machine.h"
 
 #include "driveflags.h"

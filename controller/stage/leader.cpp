@@ -64,6 +64,7 @@ void tellJobsOfReaction(u16 drives)
     }
 }
 
+// Also at the end of a lead: it would keep an application from ever switching the drive on.
 void forgetCancels(u16 drive)
 {
     for (const u16 each : withSlave(drive))

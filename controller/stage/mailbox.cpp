@@ -59,6 +59,11 @@ bool operator==(const Command& a, const Command& b)
     return std::tie(a.code, a.P0, a.P1, a.P2, a.P3) == std::tie(b.code, b.P0, b.P1, b.P2, b.P3);
 }
 
+bool mustGiveUp(u16 task)
+{
+    return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
+}
+
 void traceAcknowledgement(int drive, u8 code, int result)
 {
     if (result == 0)
@@ -121,8 +126,7 @@ u8 commandCode(u16 drive)
 
 bool isCancelRequested(u16 drive)
 {
-    const u16 task = commanderOf(drive); // hosts go on sending the code to a master whose command has ended
-    return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
+    return mustGiveUp(commanderOf(drive)); // hosts go on sending the code to a master whose command has ended
 }
 
 void setRunning(u16 drive, u8 code)
@@ -134,7 +138,7 @@ void setRunning(u16 drive, u8 code)
 
 void noteCancel(u16 drive)
 {
-    if (hasState(drive, eFLG_Busy) && (commandCode(drive) == eCMD_cancelCommand || hasLostADrive(drive)))
+    if (hasState(drive, eFLG_Busy) && mustGiveUp(drive))
         running[drive].isCancelled = true;
 }
 

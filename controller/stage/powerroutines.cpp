@@ -83,7 +83,7 @@ u32 PQ2_turnOff(u16 drive)
     return slave ? turnOffGantry(drive, *slave) : turnOff(drive);
 }
 
-// --- Sets of drives ---
+// --- Orders ---
 
 void noteOffWithSlave(u16 drive)
 {
@@ -99,6 +99,8 @@ bool isAnyOffSince(u16 mask)
         return isOffSince(master) || isOffSince(slave);
     });
 }
+
+// --- Sets of drives ---
 
 u32 PQ2_isTurnedOn(u16 mask)
 {

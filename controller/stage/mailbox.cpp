@@ -28,10 +28,8 @@ constexpr u32 cOneExchange = 2;       // cycles within which the tasks take the 
 u32 commandTakenAt[cMailboxDrives];
 std::optional<u32> failedAt[cMailboxDrives]; // while the error that is shown is the answer to a command
 
-struct Arrival {
-    std::atomic<u16> toggle { 0 }; // as the cycle has last seen it
-    std::atomic<u64> cycle { 0 };
-} arrivals[cMailboxDrives];
+std::atomic<u64> arrivals[cMailboxDrives];
+std::atomic<u16> notedToggles; // a mask of drives, as the cycle has last seen them
 
 struct Running {
     std::atomic<bool> isPowerOn { false };
@@ -41,6 +39,14 @@ struct Running {
 bool isWriting(u8 semaphore)
 {
     return (semaphore & cHostIsWriting) != 0;
+}
+
+u16 readToggles()
+{
+    u16 toggles = 0;
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
+        toggles |= (controlWord(drive) & eCTRL_CmdToggle) != 0 ? maskOf(drive) : 0;
+    return toggles;
 }
 
 Command copyCommand(u16 drive)
@@ -97,21 +103,24 @@ Command takeCommand(u16 drive, u8& retries)
     return command;
 }
 
-// The commands of one exchange come in one cycle: none while the host is writing.
-void noteArrival(u16 drive)
+// The commands of one exchange come in one cycle. When the host writes just now, that is the next one for all of them.
+void noteArrivals()
 {
-    const u16 toggle = controlWord(drive) & eCTRL_CmdToggle;
-    if (toggle == arrivals[drive].toggle || isWriting(load(pWriteSemaphor)))
+    const u8 semaphore = load(pWriteSemaphor);
+    const u16 toggles = readToggles();
+    if (isWriting(semaphore) || load(pWriteSemaphor) != semaphore || readToggles() != toggles)
         return;
-    arrivals[drive].cycle = Cyclic::CycleNumber.load();
-    arrivals[drive].toggle = toggle;
+    const u64 cycle = Cyclic::CycleNumber;
+    for (const u16 drive : drivesIn(toggles ^ notedToggles))
+        arrivals[drive] = cycle;
+    notedToggles = toggles;
 }
 
 u64 arrivalOf(u16 drive)
 {
     const u64 next = Cyclic::CycleNumber + 1; // first: that may come at any moment
-    const bool isNoted = (controlWord(drive) & eCTRL_CmdToggle) == arrivals[drive].toggle;
-    return isNoted ? u64 { arrivals[drive].cycle } : next;
+    const bool isNoted = ((readToggles() ^ notedToggles) & maskOf(drive)) == 0;
+    return isNoted ? u64 { arrivals[drive] } : next;
 }
 
 u16 controlWord(u16 drive)

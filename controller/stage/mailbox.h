@@ -31,7 +31,7 @@ Command readCommand(u16 drive, u8* retries = nullptr);
 Command takeCommand(u16 drive, u8& retries); // a new one
 
 // In which cycle the last command came, however late the drive's task takes it. Noted in every cycle, by the toggle.
-void noteArrival(u16 drive);
+void noteArrivals();
 u64 arrivalOf(u16 drive);
 
 // These are read live: the host cancels a command by changing its code.

@@ -130,10 +130,9 @@ void doLXC40Cyclic()
     if (isStopRequested(block))
         errors |= cErrorFlag_Stop;
     passInputsAndOutputs(block);
-    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
-        noteArrival(drive);
+    noteArrivals();
+    for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         noteCancel(drive);
-    }
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));

@@ -3,10 +3,8 @@
 #if defined(__x86_64__)
 
 #include "Generators.h"
+#include "SingleSteps.h"
 #include "commandline.h"
-
-#include <csignal>
-#include <ucontext.h>
 
 using namespace DV;
 using namespace TG;
@@ -14,22 +12,12 @@ using namespace TG;
 namespace {
 
 struct Preemption : Generators {
-    static inline Preemption* running = nullptr;
-    static inline volatile std::sig_atomic_t isStepping = 0;
-
     double largestGain = 0; // from one step of an axis to the next
 
     void SetUp() override
     {
         Generators::SetUp();
         NCmdLine::sCmdLine.DebugLevel = 0;
-        running = this;
-        struct sigaction action {
-        };
-        action.sa_sigaction = afterInstruction;
-        action.sa_flags = SA_SIGINFO;
-        sigaction(SIGTRAP, &action, nullptr);
-
         afterCycle = [this, positions = std::vector<i64>(cDrives), steps = std::vector<i64>(cDrives)]() mutable {
             for (size_t n = 0; n < cDrives; ++n) {
                 const i64 position = drives[n].sg_s_out - drives[n].cal_ReferenceOffset;
@@ -41,24 +29,10 @@ struct Preemption : Generators {
 
     // The steps end with the command, or where it first waits.
     template<typename Command>
-    static u32 preempted(Command command)
+    u32 preempted(Command command)
     {
-        isStepping = 1;
-        std::raise(SIGTRAP);
-        const u32 result = command();
-        isStepping = 0;
-        return result;
-    }
-
-    static void afterInstruction(int, siginfo_t*, void* context)
-    {
-        constexpr greg_t cTrapFlag = 1 << 8;
-        greg_t* registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
-        registers[REG_EFL] &= ~cTrapFlag;
-        if (isStepping == 0 || registers[REG_RIP] == reinterpret_cast<greg_t>(&RealTime::RT_waitNextNRTCycle))
-            return;
-        registers[REG_EFL] |= cTrapFlag;
-        running->cycle();
+        return SingleSteps::run(
+            command, [this] { cycle(); }, RealTime::RT_waitNextNRTCycle);
     }
 
     static void expectToArrive(int drive, double position)

@@ -1,7 +1,9 @@
 // The handshake of the mailbox, and the commands that move nothing.
 #include "SimulatedStage.h"
+#include "SingleSteps.h"
 #include "drive.h"
 #include "machine.h"
+#include "mailbox.h"
 #include "mathematics.h"
 
 #include <random>
@@ -59,6 +61,34 @@ TEST_F(Mailbox, TakesNoCommandWhileTheHostIsWriting)
     EXPECT_EQ(host.result(0), 0u);
     EXPECT_EQ(InitPar[0].F_Scanner, 2);
 }
+
+#if defined(__x86_64__)
+// An "off" and a job that come together must count as such. The host writes its image from either end.
+TEST_F(Mailbox, NotesTheCommandsOfOneExchangeInOneCycleWheneverTheHostWritesThem)
+{
+    start();
+    const auto flip = [](int drive) { block().PDO_SPT.DRV[drive].Control ^= eCTRL_CmdToggle; };
+    for (const int first : { 0, cDrives - 1 })
+        for (const int length : { 1, 20 }) { // instructions between the two
+            bool hasWritten = true;
+            for (int begin = 0; hasWritten; ++begin) {
+                int step = 0;
+                const auto write = [&] {
+                    if (step == begin)
+                        *pWriteSemaphor = 1, flip(first);
+                    if (step == begin + length)
+                        flip(cDrives - 1 - first), *pWriteSemaphor = 0;
+                    ++step;
+                };
+                SingleSteps::run([] { return noteArrivals(), 0; }, write);
+                hasWritten = step > begin + length;
+                EXPECT_TRUE(!hasWritten || arrivalOf(0) == arrivalOf(cDrives - 1)) << begin << " " << length;
+                *pWriteSemaphor = 0;
+                noteArrivals();
+            }
+        }
+}
+#endif
 
 TEST_F(Mailbox, PassesInputsAndAllButTheReservedOutputs)
 {

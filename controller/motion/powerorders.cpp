@@ -64,10 +64,11 @@ void ComingOn::succeed()
     note(lastOn[mDrive], mAge);
 }
 
-void noteOff(int drive)
+void noteOff(int drive, u64 reactionCycle)
 {
-    if (TG::isDrive(drive))
-        note(lastOff[drive], std::max<u64>(Cyclic::CycleNumber, ageOfCaller())); // a task can be faster than the cycle
+    const u64 age = ageOfCaller();
+    if (TG::isDrive(drive)) // a task can be faster than the cycle
+        note(lastOff[drive], age != 0 ? std::max<u64>(Cyclic::CycleNumber, age) : reactionCycle);
 }
 
 bool isOffLast(int drive)

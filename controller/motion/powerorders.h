@@ -40,7 +40,9 @@ private:
     const u64 mAge; // a task that is deleted has none any more
 };
 
-void noteOff(int drive);   // by the host or a fault reaction: now, right before the drive is switched off
+// By the host or a fault reaction, right before the drive is switched off. An "off" counts as of now. Only that of a task
+// without a command, which reacts, is as old as its reaction: what has come while it brakes is newer.
+void noteOff(int drive, u64 reactionCycle = Cyclic::CycleNumber);
 bool isOffLast(int drive); // the latest order, whoever asks: the drive may still be on its way
 
 // --- Since the calling task's command ---

@@ -5,6 +5,7 @@
 // The functions PQ2_* are the controller's own; the host's library has others of the same names.
 #pragma once
 
+#include "cyclic.h"
 #include "drive.h"
 #include "errorcodes.h"
 #include "gantry.h"
@@ -36,7 +37,7 @@ u32 PQ2_turnOff(u16 drive); // after a job, unless the host has switched the dri
 u32 Calibrate(u16 drive, i64 position);
 
 // By the host or a fault reaction, which then switch off the drive and its slave: whoever is switching them on gives up.
-void noteOffWithSlave(u16 drive);
+void noteOffWithSlave(u16 drive, u64 reactionCycle = Cyclic::CycleNumber);
 bool isAnyOffSince(u16 mask); // of the drives or their slaves, since the calling task's command
 
 // Switches a drive on or homes it. What fails because that is switched off meanwhile has many names.

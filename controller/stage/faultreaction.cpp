@@ -14,9 +14,9 @@ namespace {
 using namespace DV;
 using NCmdLine::cDebugInformation;
 
-void switchOff(u16 drive)
+void switchOff(u16 drive, u64 reactionCycle)
 {
-    noteOffWithSlave(drive);
+    noteOffWithSlave(drive, reactionCycle);
     DCMD_turnOff(drive);
     if (const std::optional<u16> slave = gantrySlaveOf(drive))
         DCMD_turnOff(*slave);
@@ -40,7 +40,7 @@ public:
         if (mMode == eFR_StopOff || mMode == eFR_Stop || mMode == eFR_GoToParkPosition)
             startStop(drive, eStop_Standard);
         else if (mMode == eFR_Off)
-            switchOff(drive);
+            switchOff(drive, mCycle);
     }
 
     u32 finish() const
@@ -86,7 +86,7 @@ private:
         waitForStop(mDrive);
         if (mMode == eFR_StopOff) {
             DCMD_waitSpeedZero(mDrive); // the axis is some cycles behind its set point
-            switchOff(mDrive);
+            switchOff(mDrive, mCycle);
         } else if (isDriveReady(mDrive) == 0) { // without a reference the park position could lie anywhere
             DCMD_startPositioning(mDrive, dataOf(mDrive).ParkPosition, 0);
         }
@@ -95,6 +95,7 @@ private:
     const u16 mDrive;
     const u8 mMode;
     const u32 mError;
+    const u64 mCycle = Cyclic::CycleNumber - 1; // what comes in the one in which it begins waits already
 };
 
 } // namespace

@@ -29,6 +29,11 @@ bool isInPosition(u16 drive)
     return DCMD_isInPosition(drive) == 0;
 }
 
+bool isOff(u16 drive)
+{
+    return DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff);
+}
+
 u32 turnOn(u16 drive)
 {
     switchGearOff(drive);
@@ -38,9 +43,12 @@ u32 turnOn(u16 drive)
     const bool isMasterOn = master && DCMD_isDriveOk(*master) == 0 && !isOffLast(*master);
     if (isMasterOn && leaderOf(drive) != drive && DCMD_isDriveOk(drive) == 0)
         return 0; // it is on with its master. Off for a moment, it would take that down, and both references with it.
-    if (master && DCMD_isFlagSet(*master, TG::cDFR_PowerStageOff)) // a fault or a failed homing has left them coupled
+    if (master && isOff(*master)) // a fault or a failed homing has left them coupled
         DCMD_setGantryMode(eGantry_Release, *master, drive);
     const u32 result = DCMD_turnOn(drive);
+    // A master that was switched off meanwhile would keep the slave from reacting by itself.
+    if (master && (isOff(*master) || isOffLast(*master)))
+        DCMD_setGantryMode(eGantry_Release, *master, drive);
     if (result == 0)
         setState(drive, eFLG_On);
     return result;
@@ -85,10 +93,10 @@ u32 PQ2_turnOff(u16 drive)
 
 // --- Orders ---
 
-void noteOffWithSlave(u16 drive)
+void noteOffWithSlave(u16 drive, u64 reactionCycle)
 {
     for (const u16 each : withSlave(drive))
-        noteOff(each);
+        noteOff(each, reactionCycle);
 }
 
 bool isAnyOffSince(u16 mask)
@@ -104,8 +112,7 @@ bool isAnyOffSince(u16 mask)
 
 u32 PQ2_isTurnedOn(u16 mask)
 {
-    return unlessAll(mask, eERR_PowerStageOff,
-                     [](u16 drive) { return !DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff); });
+    return unlessAll(mask, eERR_PowerStageOff, [](u16 drive) { return !isOff(drive); });
 }
 
 u32 PQ2_isInPosition(u16 mask)

@@ -327,6 +327,52 @@ TEST_F(MachineStop, DoesNotBrakeAGearedDriveFromTheStepOfItsMaster)
     }
 }
 
+// The reactions begin before the answer and end after it: what the host sends then is newer than they are.
+TEST_F(MachineStop, LetsTheHostHomeAllDrivesWhileSomeStillBrake)
+{
+    start();
+    for (int drive = 0; drive < cDrives; ++drive)
+        InitPar[drive].FaultReactionCode = eFR_StopOff;
+    for (const i32 place : { 0, 20 * mm }) // of Y in the jump cut: on its way to the start or in the cuts
+        for (int cycles = 0; cycles < 200; cycles += 1 + cycles / 10) {
+            SCOPED_TRACE(testing::Message() << place << " " << cycles);
+            home({ 0, 1, 2, 3 });
+            host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+            host.start(0, eCMD_doJumpCut);
+            ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > place; }));
+            Machine::axis(1).raiseFault = eE2_MotorTemperature;
+            EXPECT_EQ(host.result(0), eERR_MachineStop);
+            Machine::runCycles(cycles);
+            for (int drive = 0; drive < cDrives; ++drive)
+                host.write(drive, eCMD_doHoming);
+            for (int drive = 0; drive < cDrives; ++drive)
+                EXPECT_EQ(host.result(drive), 0u) << drive;
+            host.wait(0.1);
+            for (int drive = 0; drive < cDrives; ++drive)
+                EXPECT_TRUE(isOn(drive)) << drive;
+        }
+}
+
+TEST_F(MachineStop, LeavesNoPowerToASlaveThatIsSwitchedOnWhileItsMasterIsSwitchedOff)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    startWithStopInput();
+    home({ 1 });
+    for (const u8 mode : { eFR_Off, eFR_StopOff })
+        for (int cycles = 0; cycles < 40; ++cycles) {
+            SCOPED_TRACE(testing::Message() << +mode << " " << cycles);
+            InitPar[1].FaultReactionCode = mode;
+            setStopInput(false);
+            resetAll();
+            ASSERT_EQ(host.run(1, eCMD_doPowerOn), 0u);
+            board_panel().inputs[0] |= 1;
+            Machine::runCycles(cycles);
+            host.run(2, eCMD_doPowerOn);
+            host.wait(0.1);
+            EXPECT_FALSE(isOn(1) || isOn(2));
+        }
+}
+
 TEST_F(MachineStop, EndsWhenAllDrivesAreResetTogetherWhateverTheFaultyOneIsBusyWith)
 {
     startWithStopInput();

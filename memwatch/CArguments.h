@@ -3,7 +3,9 @@
 
 #include <QStringList>
 
+#include "CStr.h"
 #include "CTui.h"
+#include "Fill.h"
 #include "NTypes.h"
 
 class CArguments
@@ -29,6 +31,17 @@ public:
         u32 value = 0;
         mAreGood &= CTui::getDefaultU32Arg(mCommand, mArguments, mNext++, value, name, defaultValue);
         return value;
+    }
+
+    // Of up to 64 bits, signed or not, and in decimal: whether it fits is known only with the object.
+    QString integer(const char* name)
+    {
+        const QString typed = mArguments.value(mNext);
+        u64 bits = 0;
+        if (!CStr::strToInteger(typed, sizeof(bits), bits))
+            return toText(number(name)); // tells what is wrong
+        ++mNext;
+        return typed.startsWith('-') ? toText(static_cast<i64>(bits)) : toText(bits);
     }
 
     // To be asked before anything is done: a command with a wrong argument changes nothing.

@@ -20,6 +20,12 @@ QString because(int code)
     return fill(": %1 (\"%2\")", odictErrorStr(code), odictErrorText(code));
 }
 
+// The same for what the dictionary has no code for.
+QString because(const QString& text)
+{
+    return fill(": SHMODICT_ERR_GENERIC (\"%1\")", text);
+}
+
 // An element of dictionary 0, as messages name it. The index counts elements or bytes.
 QString place(u32 objectId, const char* indexName, u32 index, u32 dimIndex)
 {
@@ -28,6 +34,20 @@ QString place(u32 objectId, const char* indexName, u32 index, u32 dimIndex)
 
 // Every text object has at least these bytes, every other object fewer.
 constexpr u32 cShortestText = 64;
+
+void reportFailedWrite(const QString& command, const QString& what, const QString& place, const QString& reason)
+{
+    CTui::printError(command, "Failed to write " + what + " into " + place + reason);
+}
+
+// False, after telling the user, when these bytes can't hold the number.
+bool fits(const QString& command, const QString& value, u32 size, const QString& place, u64& bytes)
+{
+    if (CStr::strToInteger(value, static_cast<int>(size), bytes))
+        return true;
+    reportFailedWrite(command, "value " + value, place, because(fill("It doesn't fit into %1 bytes.", size)));
+    return false;
+}
 
 } // namespace
 
@@ -157,46 +177,58 @@ void CMemwatch::reportWrite(const QString& command, int result, QString what, co
         CTui::printColor(mBrightWhite, what + " witten into " + place + end + '\n');
         return;
     }
-    // The dictionary has no code for a write that moved no byte: the object lies outside its block, or the plug-in that
-    // serves it isn't loaded.
-    const QString reason =
-        result < 0 ? because(result) : QStringLiteral(": SHMODICT_ERR_GENERIC (\"Nothing was written.\")");
-    CTui::printError(command, "Failed to write " + what + " into " + place + reason);
+    // No byte was moved when the object lies outside its block, or the plug-in that serves it isn't loaded.
+    reportFailedWrite(command, what, place, result < 0 ? because(result) : because("Nothing was written."));
 }
 
 void CMemwatch::objectWriteCmd(const CTui*, const QString& command, QStringList arguments)
 {
     CArguments read(command, arguments);
     const u32 id = read.number("objectId");
-    u32 value = read.number("data");
+    const QString value = read.integer("data");
     const u32 index = read.number("arraySubIndex", 0);
     const u32 dimIndex = read.number("dimIndex", 0);
     if (!read.areGood() || !hasOdict(command))
         return;
 
-    // No more than the element has: behind it lies the next one.
+    // The whole element and no more: behind it lies the next one. Texts get four bytes.
+    const QString where = place(id, "arraySubIndex", index, dimIndex);
     COdictEntry entry = {};
     int result = mpOdict->getObject(0, id, entry);
-    const u32 length = std::min(u32 { entry.object.size }, u32 { sizeof(value) });
-    if (result == 0)
-        result = mpOdict->writeObject(0, id, index, dimIndex, length, &value);
-    reportWrite(command, result, fill("value %1", value), place(id, "arraySubIndex", index, dimIndex), "");
+    if (result == 0) {
+        u64 bytes = 0;
+        const u32 length = entry.object.size <= sizeof(bytes) ? entry.object.size : sizeof(u32);
+        if (!fits(command, value, length, where, bytes))
+            return;
+        result = mpOdict->writeObject(0, id, index, dimIndex, length, &bytes);
+    }
+    reportWrite(command, result, "value " + value, where, "");
 }
 
 void CMemwatch::objectWriteBytesCmd(const CTui*, const QString& command, QStringList arguments)
 {
     CArguments read(command, arguments);
     const u32 id = read.number("objectId");
-    u32 value = read.number("data");
+    const QString value = read.integer("data");
     const u32 index = read.number("byteSubIndex", 0);
     const u32 dimIndex = read.number("dimIndex", 0);
     if (!read.areGood() || !hasOdict(command))
         return;
 
+    // Four bytes, or what the object has left there. Where it has nothing, the dictionary says so.
+    const QString where = place(id, "byteSubIndex", index, dimIndex);
     u32 rest = 0;
-    const int result = mpOdict->writeObjectBytes(0, id, index, dimIndex, sizeof(value), &value, rest);
-    reportWrite(command, result, fill("value %1", value), place(id, "byteSubIndex", index, dimIndex),
-                fill(". Rest = %1", rest));
+    COdictEntry entry = {};
+    int result = mpOdict->getObject(0, id, entry);
+    if (result == 0) {
+        u64 bytes = 0;
+        const u64 size = u64 { entry.object.size } * entry.object.arrayLength;
+        const u32 length = index < size ? static_cast<u32>(std::min<u64>(size - index, sizeof(u32))) : sizeof(u32);
+        if (!fits(command, value, length, where, bytes))
+            return;
+        result = mpOdict->writeObjectBytes(0, id, index, dimIndex, length, &bytes, rest);
+    }
+    reportWrite(command, result, "value " + value, where, fill(". Rest = %1", rest));
 }
 
 void CMemwatch::objectWriteStrCmd(const CTui*, const QString& command, QStringList arguments)

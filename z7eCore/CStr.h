@@ -35,6 +35,10 @@ public:
     static i64 strToI64(i64 defaultValue, const QString& text);
     static double strToF64(double defaultValue, const QString& text);
 
+    // An integer for a field of 1 to 8 bytes that may be signed or not: one byte takes "-128" to "255". The bits of a
+    // negative one are those of an i64.
+    static bool strToInteger(const QString& text, int size, u64& bits);
+
     // 0 on failure; `ok` may be null.
     static u16 strToU16(const QString& text, bool* ok, int base);
 

@@ -107,12 +107,16 @@ TEST_F(MemwatchTest, DoesWhatACommandSaysAndNothingElse)
           "Error in oread: \"Failed to read 4294967295 bytes from object 5 (arraySubIndex = 0, dimIndex = 0): "
           "SHM_ODICT_ERR_NOTFOUND (\"getObject Error: The object is not found in the odict.\")\"\n" },
         { { "ow 16 0x11223344 1" },
-          "Value 287454020 witten into object 16 (arraySubIndex = 1, dimIndex = 0)\n",
-          "7+1: 44" },
+          "Error in objwrite: \"Failed to write value 287454020 into object 16 (arraySubIndex = 1, dimIndex = 0): "
+          "SHMODICT_ERR_GENERIC (\"It doesn't fit into 1 bytes.\")\"\n" },
+        { { "ow 16 -2 1" }, "Value -2 witten into object 16 (arraySubIndex = 1, dimIndex = 0)\n", "7+1: fe" },
         { { "objwrite 17 0x1122 1 1" },
           "Value 4386 witten into object 17 (arraySubIndex = 1, dimIndex = 1)\n",
           "7+10: 22 11" },
-        { { "ow 18 1" }, "Value 1 witten into object 18 (arraySubIndex = 0, dimIndex = 0)\n", "7+16: 01 00 00 00" },
+        { { "ow 18 1" },
+          "Value 1 witten into object 18 (arraySubIndex = 0, dimIndex = 0)\n",
+          "7+16: 01 00 00 00 00 00 00 00" },
+        { { "ow 17 5x" }, "Error in objwrite: \"Error in 2. argument (data). \"5x\" is not a valid U32 value.\"\n" },
         { { "ow 32 5" },
           "Error in objwrite: \"Failed to write value 5 into object 32 (arraySubIndex = 0, dimIndex = 0): "
           "SHM_ODICT_ACCESS_DENIED (\"Odict Error: Access denied. User level is too low.\")\"\n" },
@@ -126,6 +130,9 @@ TEST_F(MemwatchTest, DoesWhatACommandSaysAndNothingElse)
         { { "owb 18 0x11223344 2" },
           "Value 287454020 witten into object 18 (byteSubIndex = 2, dimIndex = 0). Rest = 2\n",
           "7+18: 44 33 22 11" },
+        { { "owb 17 70000 2" },
+          "Error in objwritebytes: \"Failed to write value 70000 into object 17 (byteSubIndex = 2, dimIndex = 0): "
+          "SHMODICT_ERR_GENERIC (\"It doesn't fit into 2 bytes.\")\"\n" },
         { { "objwritebytes 34 5" },
           "Error in objwritebytes: \"Failed to write value 5 into object 34 (byteSubIndex = 0, dimIndex = 0): "
           "SHM_ERR_INVALID_BLOCK (\"Shm Error: The block does not exist in the area.\")\"\n" },

@@ -1,5 +1,6 @@
 #include "Value.h"
 
+#include "CStr.h"
 #include "Fill.h"
 
 #include <QtEndian>
@@ -20,19 +21,6 @@ QByteArray bytesOf(Number number, int size = sizeof(Number))
     return QByteArray(reinterpret_cast<const char*>(&ordered), size);
 }
 
-bool integerFits(const QString& text, int size, quint64& number)
-{
-    bool ok = false;
-    const int bits = 8 * size;
-    if (text.startsWith('-')) {
-        const qint64 negative = text.toLongLong(&ok, 0);
-        number = quint64(negative);
-        return ok && (bits == 64 || negative >= -(qint64(1) << (bits - 1)));
-    }
-    number = text.toULongLong(&ok, 0);
-    return ok && (bits == 64 || number >> bits == 0);
-}
-
 } // namespace
 
 bool valueFromText(const QString& text, int size, QByteArray& value)
@@ -44,16 +32,16 @@ bool valueFromText(const QString& text, int size, QByteArray& value)
     }
     if (!isNumber(size))
         return false;
-    quint64 number = 0;
-    if (integerFits(text, size, number)) {
+    u64 number = 0;
+    if (CStr::strToInteger(text, size, number)) {
         value = bytesOf(number, size);
         return true;
     }
     bool ok = false;
     const double fraction = text.toDouble(&ok);
-    if (!ok || !text.contains('.') || size < 4)
+    if (!ok || !text.contains('.') || size != sizeof(fraction))
         return false;
-    value = size == 4 ? bytesOf(float(fraction)) : bytesOf(fraction);
+    value = bytesOf(fraction);
     return true;
 }
 

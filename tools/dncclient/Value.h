@@ -4,7 +4,8 @@
 #include <QByteArray>
 #include <QString>
 
-// "5", "-1", "0xB00" and "1.5" for 1, 2, 4 or 8 bytes, "hex:01 02 03" for any number. False when the text doesn't fit.
+// "5", "-1" and "0xB00" for 1, 2, 4 or 8 bytes, "1.5" for 8 (a double), "hex:01 02 03" for any number. False when the
+// text doesn't fit.
 bool valueFromText(const QString& text, int size, QByteArray& value);
 
 // "5 (0x00000005)"; longer values as a hex dump, 16 bytes a line.

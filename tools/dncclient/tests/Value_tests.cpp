@@ -13,10 +13,11 @@ TEST(Value, TakesOnlyWhatFitsTheObject)
         { "255", 1, "ff" },
         { "256", 1, nullptr },
         { "-1", 2, "ffff" },
+        { "-128", 1, "80" },
         { "-129", 1, nullptr },
         { "0xB00", 4, "000b0000" },
         { "-9223372036854775808", 8, "0000000000000080" },
-        { "1.5", 4, "0000c03f" },
+        { "1.5", 4, nullptr }, // no object holds a float
         { "1.5", 8, "000000000000f83f" },
         { "1.5", 2, nullptr },
         { "5", 160, nullptr }, // which of its elements?

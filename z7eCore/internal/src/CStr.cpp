@@ -100,6 +100,23 @@ bool CStr::strToF64(const QString& text, double& value)
     return ok;
 }
 
+bool CStr::strToInteger(const QString& text, int size, u64& bits)
+{
+    if (size < 1 || size > 8)
+        return false;
+    const int unused = 64 - 8 * size;
+    u64 positive = 0;
+    if (toNumber(text, positive, 0) && positive <= std::numeric_limits<u64>::max() >> unused) {
+        bits = positive;
+        return true;
+    }
+    i64 negative = 0;
+    if (!toNumber(text, negative, 0) || negative > 0 || negative < std::numeric_limits<i64>::min() >> unused)
+        return false;
+    bits = static_cast<u64>(negative);
+    return true;
+}
+
 u8 CStr::strToU8(u8 defaultValue, const QString& text, int base)
 {
     return numberOr(defaultValue, text, base);

@@ -49,8 +49,10 @@ void LogFileThread(void*)
         if (RealTime::RT_ReadRTF(LogFileFifoId, text, cReadSize) == 0)
             continue;
         const std::lock_guard<std::mutex> lock(logFileMutex);
-        if (LogFile != nullptr)
-            std::fputs(text, LogFile);
+        if (LogFile == nullptr)
+            continue;
+        std::fputs(text, LogFile);
+        std::fflush(LogFile); // for those who follow the file, and for the time after a crash
     }
 }
 

@@ -29,11 +29,14 @@ TEST(Log, AppendsStartAndEndOfEachRunToItsFile)
     RealTime::initModule(nullptr);
     ASSERT_EQ(Log::initModule(nullptr), 0u);
     Log::trace(1, "a trace line is for the console only");
-    Log::closeModule();
-
     const std::string date = "[0-9]{2}[.][0-9]{2}[.][0-9]{4} [0-9]{2}:[0-9]{2}:[0-9]{2}";
-    EXPECT_THAT(contentOf(cLogFile), testing::MatchesRegex("last run\nStarting Log at: " + date
-                                                           + "\n0000 00:00[.]00[.]000000 >Closing Log at: " + date));
+    const std::string start = "last run\nStarting Log at: " + date;
+    rt_task_sleep(2 * cSecond);
+    EXPECT_THAT(contentOf(cLogFile), testing::MatchesRegex(start)); // it may crash now
+
+    Log::closeModule();
+    EXPECT_THAT(contentOf(cLogFile),
+                testing::MatchesRegex(start + "\n0000 00:00[.]00[.]000000 >Closing Log at: " + date));
 }
 
 TEST(Log, StopsTheStartWhenItsFileCannotBeOpened)

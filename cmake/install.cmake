@@ -38,13 +38,20 @@ function(install_library name)
 endfunction()
 
 # install_once(ftpUsers.xml lib PERMISSIONS OWNER_READ OWNER_WRITE)
-# A file that the machine's owner may change or replace: an update leaves the one that is there.
+# A file that the machine's owner may change or replace: an update leaves the one that is there. So it gets its name only
+# when it is complete and has its permissions, also on a full disk.
 function(install_once file folder)
   cmake_path(GET file FILENAME name)
   list(JOIN ARGN " " options)
   install(CODE "
-    if(NOT EXISTS \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\")
-      file(INSTALL \"${CMAKE_CURRENT_SOURCE_DIR}/${file}\" DESTINATION \"\${CMAKE_INSTALL_PREFIX}/${folder}\" ${options})
+    set(installed \"\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\")
+    if(NOT EXISTS \"\$ENV{DESTDIR}\${installed}\")
+      file(INSTALL \"${CMAKE_CURRENT_SOURCE_DIR}/${file}\" DESTINATION \"\${CMAKE_INSTALL_PREFIX}/${folder}\"
+           RENAME \"${name}.new\" MESSAGE_NEVER ${options})
+      file(RENAME \"\$ENV{DESTDIR}\${installed}.new\" \"\$ENV{DESTDIR}\${installed}\")
+      list(POP_BACK CMAKE_INSTALL_MANIFEST_FILES)
+      list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${installed}\")
+      message(STATUS \"Installing: \$ENV{DESTDIR}\${installed}\")
     endif()")
 endfunction()
 

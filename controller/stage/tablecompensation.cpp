@@ -201,14 +201,10 @@ std::optional<Table> readXml(const QString& path)
 
 // --- The example ---
 
+// All corrections are 0: the next start installs it, also when the name was only mistyped.
 Table exampleTable()
 {
-    constexpr i16 cSize = 10;
-    Table table(Header { 0, 1, cSize, cSize, 0, 10 * cIncrement, 0, 10 * cIncrement });
-    for (int row = 0; row < cSize; ++row)
-        for (int point = 0; point < cSize; ++point)
-            table.at(row, point) = { static_cast<i32>(row * cHostUnitsInMillimetre),
-                                     static_cast<i32>(point * cHostUnitsInMillimetre) };
+    Table table(Header { 0, 1, 10, 10, 0, 10 * cIncrement, 0, 10 * cIncrement });
     Log::trace(cDebugDetails, "\nI: LXC40. Scale: %lf, Scale: %lf, Shift: %lf",
                TG::psUnits[0].Factors[NUnits::UNIT_S_INC_32x32], double { cIncrement }, cHostUnitsInMillimetre);
     Log::trace(cDebugDetails, "\nI: LXC40. Delta_0: 0x%llx, Delta_1: 0x%llx", table.header().s_delta_0,
@@ -270,9 +266,8 @@ void createExample(const QString& xmlPath, const QString& cachePath)
     CPath::createDirectory(QFileInfo(cachePath).absolutePath());
     writeCache(cachePath, table);
     writeExampleXml(xmlPath, table);
-    std::printf(
-        "\nW: LXC40. '%s' is only an example, with corrections of up to 9 mm. Replace it before the next start!\n",
-        qPrintable(xmlPath));
+    std::printf("\nW: LXC40. There was no '%s'. It is now an example, which corrects nothing yet.\n",
+                qPrintable(xmlPath));
 }
 
 // --- The drive records ---

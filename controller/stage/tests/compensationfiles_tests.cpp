@@ -259,13 +259,14 @@ TEST_F(Compensation, RefusesABadCache)
     EXPECT_EQ(readTableCompensationFile(0), 0u);
 }
 
-TEST_F(Compensation, CreatesAnExampleTableThatTheNextStartInstalls)
+TEST_F(Compensation, CreatesAnExampleTableThatCorrectsNothingWhenTheNextStartInstallsIt)
 {
     std::strcpy(NCmdLine::sCmdLine.ProjectName, "laser");
     const QString base = "/QUILLON/configurations/laser/param/xy";
     testing::internal::CaptureStdout();
     EXPECT_EQ(readTableCompensationFile(0), cNotFound);
-    EXPECT_NE(testing::internal::GetCapturedStdout().find("only an example"), std::string::npos);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("There was no '" + base.toStdString() + ".xml'"),
+              std::string::npos);
     EXPECT_EQ(installedBytes(), "");
     EXPECT_EQ(readFile(base + ".tbl").size(), 840);
     for (const char* ending : { ".xml", ".tbl" })
@@ -274,8 +275,7 @@ TEST_F(Compensation, CreatesAnExampleTableThatTheNextStartInstalls)
     ASSERT_EQ(readTableCompensationFile(0), 0u);
     const TG::tsScaleCompensation& table = *TG::getDrivePointers(0).p_scale_compensation;
     EXPECT_FIELD(table.s_delta_1, 100'000 * cIncrement);
-    EXPECT_FIELD(table.points()[37].adj_0, 30'000);
-    EXPECT_FIELD(table.points()[37].adj_1, 70'000);
+    EXPECT_EQ(installedBytes().mid(sizeof(table)), QByteArray(800, 0));
 }
 
 namespace {

@@ -14,12 +14,20 @@ struct Entry {
     u32 firstBit;
     u32 bits;
 
-    // The four bytes at its address, whatever its width.
+    // Its own bits only, and no more than 32. Those that fill whole bytes have a sign.
     i32 read() const
     {
-        i32 value = 0;
-        std::memcpy(&value, address, sizeof value);
-        return value;
+        if (firstBit == 0 && bits >= 32)
+            return fetch<i32>();
+        if (firstBit == 0 && bits == 16)
+            return fetch<i16>();
+        if (firstBit == 0 && bits == 8)
+            return fetch<i8>();
+        u32 value = 0;
+        for (u32 bit = 0; bit < std::min(bits, 32U); ++bit)
+            value |= (address[(firstBit + bit) / 8] >> (firstBit + bit) % 8 & 1U) << bit;
+        const u32 sign = bits % 8 == 0 ? 1U << (bits - 1) % 32 : 0;
+        return static_cast<i32>((value ^ sign) - sign);
     }
 
     // Its own bits only. The outputs of some slaves are fetched from their staged place, those of others aren't.
@@ -30,6 +38,14 @@ struct Entry {
     }
 
 private:
+    template<typename T>
+    T fetch() const // in one piece, so that it isn't half of one frame and half of the next
+    {
+        T value;
+        std::memcpy(&value, address, sizeof value);
+        return value;
+    }
+
     void writeAt(u8* bytes, i64 value) const
     {
         if (firstBit == 0 && bits % 8 == 0 && bits <= 64) { // in one piece, so that no frame takes half of it

@@ -74,6 +74,26 @@ TEST_F(StageOnBus, ReadsEntriesAndWritesThemWithoutTouchingTheirNeighbours)
         EXPECT_EQ(ethercat_panel().slaves[w.slave].outputs[w.subIndex - 1], w.arrives) << &w - writes;
 }
 
+TEST_F(StageOnBus, ReadsAnEntryWithoutItsNeighbours)
+{
+    const struct {
+        u8 slave;
+        i32 subIndex;
+        int input;
+        i32 value;
+    } reads[] = {
+        { 4, 17, 7, -5 },  { 4, 1, 0, 0 },  { 4, 2, 1, 1 },           { 6, 1, 0, 15 }, // narrow ones have no sign
+        { 6, 2, 1, -128 }, { 6, 3, 2, -5 }, { 6, 4, 3, 210'305'019 }, { 7, 1, 0, -1 },
+    };
+    for (const auto& r : reads)
+        ethercat_panel().slaves[r.slave].inputs[r.input] = static_cast<u32>(r.value);
+    host.wait(0.01);
+    for (const auto& r : reads) {
+        EXPECT_EQ(host.run(0, eCMD_getECatObject, { r.slave, 0x6000, r.subIndex }), 0u);
+        EXPECT_EQ(host.in.DRV[0].result_1, r.value) << &r - reads;
+    }
+}
+
 TEST_F(StageOnBus, NeitherReadsNorWritesWhileSomethingIsMissing)
 {
     SEtherCatPanel& bus = ethercat_panel();
@@ -112,6 +132,17 @@ TEST_F(FocusControl, FollowsTheSurfaceWithinItsWindow)
 
     EXPECT_EQ(host.cancel(mcZ), 0u);
     EXPECT_TRUE(host.waitFor(mcZ, eFLG_S_Arc, 0.1));
+}
+
+TEST_F(FocusControl, StandsStillWhenOnlyTheNeighbourOfItsSensorChanges)
+{
+    host.start(mcZ, eCMD_doFocusControl, { 6, 0x7000'6000, 1 });
+    for (const u32 neighbour : { 1, 0x7F }) {
+        ethercat_panel().slaves[6].inputs[1] = neighbour;
+        host.wait(0.2);
+        EXPECT_EQ(height(), 0) << neighbour;
+    }
+    EXPECT_TRUE(host.isPending(mcZ));
 }
 
 TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)

@@ -167,7 +167,6 @@ void enableMachine(int argc, char** argv)
 
     TG::psMachineData->ZeroDataTelegramCounter = 0; // what the start has caused doesn't count
     resetTimingMaxima();
-    TG::psProgramData->eO0A01_State = 0;
 }
 
 // --- Commands ---

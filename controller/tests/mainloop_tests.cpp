@@ -32,19 +32,20 @@ using testing::Not;
 constexpr u64 cSecond = 1'000'000'000;
 constexpr u32 cNoCommand = 0;
 
-// What another process does once the controller has been running for a while.
+// What another process does, mostly once the controller has been running for a while.
 struct Order {
     u32 command;
-    u32 then; // two seconds later, when the controller is still running
+    u32 then; // five seconds later, when the controller is still running
+    u64 after = 10 * cSecond;
 };
 
 void giveOrder(void* itsOrder)
 {
     const Order& order = *static_cast<const Order*>(itsOrder);
     auto* program = NShMem::findBlock<TG::tsProgramData>(NShMem::eBlock_ProgramActual);
-    rt_task_sleep(10 * cSecond);
+    rt_task_sleep(order.after);
     program->eO0A01_State = order.command;
-    rt_task_sleep(2 * cSecond);
+    rt_task_sleep(5 * cSecond);
     if (order.then != cNoCommand)
         program->eO0A01_State = order.then;
 }
@@ -128,6 +129,7 @@ INSTANTIATE_TEST_SUITE_P(
     , ControllerStops,
     testing::Values(
         Stop { "Terminate", {}, { 1, 0 }, nothing, 0, "\nProgramm terminated by WB3\n" },
+        Stop { "TerminateDuringTheStart", {}, { 1, 4, cSecond }, nothing, 0, "\nProgramm terminated by WB3\n" },
         Stop { "RestartBit", {}, { 5, 0 }, nothing, 77, "\nProgramm terminated by WB3\n" },
         Stop { "TypePlate", {}, { 128, 0 }, nothing, 77, "\nWriting Typeplate by WB3\n" },
         Stop { "TimesAndGoOn", {}, { 2, 1 }, nothing, 0, "\nProcess[ T_CYC]: " },

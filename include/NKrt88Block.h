@@ -6,6 +6,8 @@
 //   (CMD_Cancel into N_DNC_CMD                    ->  a running CMD_Pos stops)
 //   N_DNC_CMD is 0 again: done                    <-  N_DNC_ERRCode and N_DNC_Result, then FLG_Done, then N_DNC_CMD
 //
+// Any other code that comes while a command runs is lost, also eCMD_Off.
+//
 // There is no lock: the integer markers are loaded with acquire and stored with release. The 64-bit fields of every second
 // record, the real markers too, are misaligned: copy them, never point at them.
 #pragma once
@@ -26,7 +28,8 @@ enum EState : u32 { eS88_Idle, eS88_WaitMachineReady, eS88_WaitCmd, eS88_DoCmd }
 
 enum ECommand : i32 {
     CMD_None = 0,
-    CMD_Cal = 1,         // PAR: the position that the reference point gets; PAR1: the same for the slave of a gantry
+    CMD_Cal = 1, // PAR: the position that the reference point gets; PAR1: the same for the slave of a gantry
+    // These three last until the next CMD_Cal, which brings back the values of the parameter file.
     CMD_SetPosLimit = 2, // from 0 to PAR, with a margin
     CMD_SetVel = 3,
     CMD_SetAcc = 4,

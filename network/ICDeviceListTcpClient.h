@@ -19,7 +19,8 @@ public:
     // The caller deletes it; inside a slot of one of its signals only with deleteLater().
     static ICDeviceListTcpClient* createDeviceListTcpClient(ICLogfile* log);
 
-    // From now on the client connects by itself whenever it has no connection. One that it has is closed.
+    // From now on the client connects by itself whenever it has no connection. One that it has is closed; an attempt
+    // that is under way goes on, and may still reach the former server.
     virtual void connectToServer(quint16 port, QString host) = 0;
     virtual bool isConnected() = 0;
     virtual QString host() = 0;

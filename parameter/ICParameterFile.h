@@ -79,7 +79,7 @@ public:
     virtual void clearChanged() = 0;
 
     // What couldn't be loaded again is refused, and the old file stays. A file that this object failed to load is
-    // renamed first. An empty hardware id saves all.
+    // renamed first. The new one holds the given hardware id alone, or all of them if that is empty.
     virtual bool saveParamDefFile(const QString& path, u32 version) = 0;
     virtual bool saveParamFile(const QString& path, const QString& hardwareId, u32 version) = 0;
 

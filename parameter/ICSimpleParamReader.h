@@ -32,7 +32,8 @@ public:
 
     // A name without a suffix gets its own. If both then lead to the same file, the definitions' gets ".7pdef" behind it.
     // One path stands for the pair, whichever suffix it has. With full access the result is true even when a file can't
-    // be loaded, or doesn't hold the hardware id: only `errMsg` tells.
+    // be loaded, or doesn't hold the hardware id: only `errMsg` tells. A second load adds to what the reader holds, and
+    // all of it is saved under the new name, unless closeFiles() comes before.
     virtual bool load(QString paramDefFile, QString paramFile, QString& errMsg) = 0;
     virtual bool load(QString path, QString& errMsg) = 0;
     virtual QString paramDefFileName() const = 0;

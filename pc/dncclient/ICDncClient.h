@@ -83,8 +83,8 @@ public:
                                              int rSubIndex, int rSizeWanted, QObject* target, const char* slot,
                                              bool integrityCheck, int timeoutMs) = 0;
 
-    // ---- Blocking. They return 100 ms after the time-out at the latest, and leave their results untouched when no
-    // answer came. A read that fails halfway hands out what it has. ----
+    // ---- Blocking. Calls of several threads wait for each other; alone, each returns 100 ms after its time-out at the
+    // latest. Without an answer the results stay untouched. A read that fails halfway hands out what it has. ----
 
     virtual NZor7Comm::EZor7Error ping(const QHostAddress& host, quint16 port, quint16 deviceOffset,
                                        CPingResult& result, int timeoutMs) = 0;

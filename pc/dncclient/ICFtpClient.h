@@ -1,5 +1,5 @@
-// What a PC program reaches a controller's files with. Names are relative to an entry point of the controller's tree,
-// and whole files pass in memory.
+// What a PC program reaches a controller's files with. Names are relative to an entry point of the controller's tree;
+// one that begins with "/" is so only in listDir. Whole files pass in memory.
 //
 // One command runs at a time; another one meanwhile gets E_SERVER_BUSY. The connection stays open for the next command,
 // and is made anew once if it turns out to be lost. All operations may be called from any thread.

@@ -56,15 +56,17 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
  * acknowledged too: PQ2_isFaulty and PQ2_getError tell. "For idle drives" means: a busy one may break off what it is
  * doing and never start the command, though the answer is 0. Ask PQ2_isCommandBusy first. --- */
 
-/* Waits; 1 when a drive is faulty afterwards. Whatever was asked for before a drive is switched off, by this or by its
- * fault reaction, neither switches it on nor homes it: 279. */
+/* Waits; 1 when a drive is faulty afterwards. Also 1 when one is busy: then nothing was sent, not even an "off", so
+ * call PQ2_cancelCommand first. PQ2_startPositioningJL keeps its drive busy, even at the target. Whatever was asked for
+ * before a drive is switched off, by this or by its fault reaction, neither switches it on nor homes it: 279. */
 int PQ2_enableVoltage(uint16_t drives, uint8_t on);
-int PQ2_doHoming(uint16_t drives);   /* the same; of a gantry, name only the master */
+/* The same; of a gantry, name only the master. Velocity, acceleration and jerk become those of "user.xml" again. */
+int PQ2_doHoming(uint16_t drives);
 int PQ2_resetFault(uint16_t drives); /* waits; for idle drives */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */
-int PQ2_setPositionLimits(uint16_t drive, double low, double high);    /* waits */
+int PQ2_setPositionLimits(uint16_t drive, double low, double high);    /* equal ones are none; waits */
 int PQ2_setPositionWindow(uint16_t drive, double window, double time); /* the time has no effect; waits */
 int PQ2_setHomingOffset(uint16_t drive, double offset);                /* waits */
 int PQ2_setVelocityScale(uint16_t percent);                            /* 10 to 120, others are ignored */

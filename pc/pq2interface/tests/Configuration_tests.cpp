@@ -100,6 +100,35 @@ TEST_F(Configuration, AFileWithAMistakeIsReadUpToItAndSetAside)
     EXPECT_EQ(data.writeConfiguration(path("nowhere/file.xml")), 1);
 }
 
+// The fallback counts, but what was typed must not be lost with the next save.
+TEST_F(Configuration, AFileWithATextInPlaceOfANumberIsSetAside)
+{
+    const std::pair<QByteArray, const char*> cases[] = {
+        { "<HEAD><SCALE>10485,76</SCALE></HEAD>", "'10485,76' for SCALE (line 1). That is no number, so 1310.72 " },
+        { "<V_FLY>inf</V_FLY>", "'inf' for V_FLY" },
+        { "<NoOfDrives>2.0</NoOfDrives>", "'2.0' for NoOfDrives" },
+        { "<Visibility>4294967296</Visibility>", "'4294967296' for Visibility" },
+        { "<DRIVE><ID>%1</ID></DRIVE>", "'%1' for ID" },
+        { "<WINDOW>10,10,800,600</WINDOW>", "'10,10,800,600' for WINDOW" },
+        { "<V_FLY> 5 </V_FLY><HEAD><SCALE>\n</SCALE></HEAD><WINDOW>5\n6 </WINDOW><WINDOW/><NEW>x</NEW>", "" },
+    };
+    collectErrors();
+    for (const auto& [elements, mistake] : cases) {
+        read(elements);
+        EXPECT_THAT(takeErrors(), testing::HasSubstr(mistake));
+        const QByteArray typed = readFile(configurationFile());
+        EXPECT_EQ(data.writeConfiguration(), 0);
+        const QFileInfoList aside = QDir(path("etc/conf")).entryInfoList({ "*.unreadable-*" });
+        ASSERT_EQ(aside.size(), *mistake ? 1 : 0) << elements.constData();
+        for (const QFileInfo& file : aside) {
+            EXPECT_EQ(readFile(file.filePath()), typed);
+            EXPECT_THAT(takeErrors(), testing::HasSubstr(file.fileName().toStdString()));
+            QFile::remove(file.filePath());
+        }
+        EXPECT_EQ(takeErrors(), "");
+    }
+}
+
 TEST_F(Configuration, TheCompensationTableIsWrittenFirstAndReadNextTime)
 {
     read("");

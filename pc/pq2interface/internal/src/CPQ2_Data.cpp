@@ -3,6 +3,7 @@
 
 #include "Desktop.h"
 #include "Files.h"
+#include "Fill.h"
 #include "Registry.h"
 
 #include <QDir>
@@ -27,16 +28,23 @@ std::optional<QByteArray> contentOf(const QString& path)
     return file.readAll();
 }
 
+// Also to the message log, for whoever has just saved the mistake with the window's editor.
+void tell(const QString& text)
+{
+    print("\n%s", qPrintable(text));
+    showMessage(eError, text);
+}
+
 // A file with a mistake in it is still somebody's work. False when it stays in the way.
 bool rescueIfUnreadable(const QString& path)
 {
     SConfiguration scratch;
-    if (parseConfiguration(contentOf(path).value_or(""), scratch))
+    if (parseConfiguration(contentOf(path).value_or(""), scratch).isEmpty())
         return true;
     QString message;
     const bool rescued = setUnreadableFileAside(path, message);
     if (!message.isEmpty())
-        print("\n%s", qPrintable(message));
+        tell(message);
     return rescued;
 }
 
@@ -84,10 +92,10 @@ int CPQ2_Data::readConfiguration(const QString& path)
     const std::optional<QByteArray> document = contentOf(path);
     if (!document)
         return 1;
-    bool complete = false;
-    configuration.change([&](SConfiguration& values) { complete = parseConfiguration(*document, values); });
-    if (!complete)
-        print("\nThe configuration %s is read only up to an error in its XML.", qPrintable(path));
+    QStringList mistakes;
+    configuration.change([&](SConfiguration& values) { mistakes = parseConfiguration(*document, values); });
+    for (const QString& mistake : qAsConst(mistakes))
+        tell(fill("The configuration %1 %2", path, mistake));
     return readCompensationTable(installationPath() + "etc/conf/" + configuration.get().XY_COMPENSATION_FILE);
 }
 

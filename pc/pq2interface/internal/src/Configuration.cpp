@@ -76,6 +76,19 @@ constexpr int cMaxGridSize = 2000;                             // points in each
 
 // --- Reading ---
 
+struct SReader : QXmlStreamReader {
+    using QXmlStreamReader::QXmlStreamReader;
+
+    // In the element that was read last.
+    void addMistake(const QString& text, const QString& value)
+    {
+        mistakes += fill("has '%1' for %2 (line %3). That is no number, so %4 counts.", text, name().toString(),
+                         lineNumber(), value);
+    }
+
+    QStringList mistakes;
+};
+
 bool convert(const QString& text, QString& value)
 {
     value = text;
@@ -98,16 +111,19 @@ bool convert(const QString& text, double& value)
 
 // An element that an error cuts off changes nothing.
 template<typename Value>
-void readValue(QXmlStreamReader& xml, Value& value, const char* fallback)
+void readValue(SReader& xml, Value& value, const char* fallback)
 {
     const QString text = xml.readElementText(QXmlStreamReader::SkipChildElements);
-    if (!xml.hasError() && !convert(text, value))
-        convert(fallback, value);
+    if (xml.hasError() || convert(text, value))
+        return;
+    convert(fallback, value);
+    if (!text.trimmed().isEmpty())
+        xml.addMistake(text, fallback);
 }
 
 // False when the element at hand is none of the keys.
 template<typename Record, size_t count>
-bool readKey(QXmlStreamReader& xml, const SKey<Record> (&keys)[count], Record& record)
+bool readKey(SReader& xml, const SKey<Record> (&keys)[count], Record& record)
 {
     for (const SKey<Record>& key : keys) {
         if (key.fallback && xml.name() == key.name) {
@@ -120,8 +136,7 @@ bool readKey(QXmlStreamReader& xml, const SKey<Record> (&keys)[count], Record& r
 
 // A HEAD or a DRIVE. Without an ID it fills the record of the one before; with an ID that doesn't exist, none.
 template<typename Record, size_t keyCount, size_t count>
-void readNumbered(QXmlStreamReader& xml, const SKey<Record> (&keys)[keyCount], std::array<Record, count>& records,
-                  int& id)
+void readNumbered(SReader& xml, const SKey<Record> (&keys)[keyCount], std::array<Record, count>& records, int& id)
 {
     Record nobodys;
     while (xml.readNextStartElement()) {
@@ -132,7 +147,7 @@ void readNumbered(QXmlStreamReader& xml, const SKey<Record> (&keys)[keyCount], s
     }
 }
 
-void readProgram(QXmlStreamReader& xml, SConfiguration& configuration)
+void readProgram(SReader& xml, SConfiguration& configuration)
 {
     while (xml.readNextStartElement()) {
         if (!readKey(xml, cProgramKeys, configuration.PROGRAMM))
@@ -140,11 +155,21 @@ void readProgram(QXmlStreamReader& xml, SConfiguration& configuration)
     }
 }
 
-void readWindow(QXmlStreamReader& xml, std::array<int, 4>& window)
+QString textOfWindow(const std::array<int, 4>& window)
+{
+    return fill("%1 %2 %3 %4", window[0], window[1], window[2], window[3]);
+}
+
+void readWindow(SReader& xml, std::array<int, 4>& window)
 {
     QString text;
     readValue(xml, text, "-1 -1 -1 -1");
     std::sscanf(qPrintable(text), "%9d %9d %9d %9d", &window[0], &window[1], &window[2], &window[3]);
+
+    const QStringList words = text.simplified().split(' ', Qt::SkipEmptyParts);
+    int number = 0;
+    if (!std::all_of(words.begin(), words.end(), [&](const QString& word) { return convert(word, number); }))
+        xml.addMistake(text, textOfWindow(window));
 }
 
 void nameDrives(SConfiguration& configuration)
@@ -165,7 +190,7 @@ bool findNextElement(QXmlStreamReader& xml)
     return false;
 }
 
-QPointF readPoint(QXmlStreamReader& xml)
+QPointF readPoint(SReader& xml)
 {
     QPointF point;
     while (xml.readNextStartElement()) {
@@ -178,7 +203,7 @@ QPointF readPoint(QXmlStreamReader& xml)
 }
 
 // Rows and points beyond the grid are dropped.
-void readPoints(QXmlStreamReader& xml, SCompensationTable& table)
+void readPoints(SReader& xml, SCompensationTable& table)
 {
     table.rows.resize(size_t(std::clamp(table.Y_N, 0, cMaxGridSize)));
     for (size_t row = 0; row < table.rows.size() && xml.readNextStartElement(); ++row) {
@@ -240,9 +265,9 @@ SConfiguration::SConfiguration()
     nameDrives(*this);
 }
 
-bool parseConfiguration(const QByteArray& document, SConfiguration& configuration)
+QStringList parseConfiguration(const QByteArray& document, SConfiguration& configuration)
 {
-    QXmlStreamReader xml(document);
+    SReader xml(document);
     int head = 0;
     int drive = 0;
     while (findNextElement(xml)) {
@@ -264,7 +289,9 @@ bool parseConfiguration(const QByteArray& document, SConfiguration& configuratio
     configuration.NoOfHeads = std::clamp(configuration.NoOfHeads, 0, cMaxHeads);
     configuration.NoOfDrives = std::clamp(configuration.NoOfDrives, 0, cMaxDrives);
     nameDrives(configuration);
-    return !xml.hasError();
+    if (xml.hasError())
+        xml.mistakes += "is read only up to an error in its XML.";
+    return xml.mistakes;
 }
 
 QByteArray formatConfiguration(const SConfiguration& configuration)
@@ -282,15 +309,14 @@ QByteArray formatConfiguration(const SConfiguration& configuration)
         xml.writeComment("PQ2-Drive-Parameter");
         writeNumbered(xml, "DRIVE", cDriveKeys, configuration.DRIVE, configuration.NoOfDrives);
         writeKeys(xml, cVelocityKey, configuration);
-        const auto [x, y, width, height] = configuration.WINDOW;
-        xml.writeTextElement("WINDOW", fill("%1 %2 %3 %4", x, y, width, height));
+        xml.writeTextElement("WINDOW", textOfWindow(configuration.WINDOW));
     });
 }
 
 SCompensationTable parseCompensationTable(const QByteArray& document)
 {
     SCompensationTable table;
-    QXmlStreamReader xml(document);
+    SReader xml(document);
     while (findNextElement(xml)) {
         if (xml.name() == "POINTLIST")
             readPoints(xml, table);

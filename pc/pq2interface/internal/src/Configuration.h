@@ -5,7 +5,7 @@
 
 #include <QByteArray>
 #include <QPointF>
-#include <QString>
+#include <QStringList>
 
 #include <array>
 #include <vector>
@@ -73,8 +73,9 @@ struct SCompensationTable {
     std::vector<std::vector<QPointF>> rows;
 };
 
-// What the document doesn't name keeps its value. An error in the XML ends the reading; the result is false then.
-bool parseConfiguration(const QByteArray& document, SConfiguration& configuration);
+// What the document doesn't name keeps its value. An error in the XML ends the reading, and a text that is no number
+// counts as an empty one. Answers what is wrong, in sentences that lack their subject: "is read only up to ...".
+QStringList parseConfiguration(const QByteArray& document, SConfiguration& configuration);
 QByteArray formatConfiguration(const SConfiguration& configuration);
 
 SCompensationTable parseCompensationTable(const QByteArray& document);

@@ -135,6 +135,26 @@ TEST_F(Window, TheConfigurationIsEditedAndReadBack)
     EXPECT_EQ(all<QLineEdit>("ProgrammInfo")[2]->text(), "12.3456789");
 }
 
+TEST_F(Window, AMistakeInTheEditedConfigurationIsToldAndKept)
+{
+    open(cStandardMachine);
+    for (const auto& [typed, told] :
+         { std::pair("10,5", "'10,5' for V_FLY"), std::pair("10.5<", "error in its XML") }) {
+        QWidget* const dialog = choose("&Edit Config File");
+        auto* const editor = dialog->findChild<QPlainTextEdit*>();
+        editor->setPlainText(editor->toPlainText().replace("<V_FLY>10", QString("<V_FLY>") + typed));
+        answer(dialog, QDialogButtonBox::Save);
+        EXPECT_THAT(log(), HasSubstr(told));
+
+        choose("&Edit Config File")->close(); // it shows the values that count, and has saved them
+        const QFileInfoList aside = QDir(path("etc/conf")).entryInfoList({ "*.unreadable-*" });
+        ASSERT_EQ(aside.size(), 1);
+        EXPECT_THAT(contentOf(aside[0].filePath()), HasSubstr(typed));
+        EXPECT_THAT(log(), HasSubstr(aside[0].fileName().toStdString()));
+        QFile::remove(aside[0].filePath());
+    }
+}
+
 TEST_F(Window, AConfigurationThatCannotBeSavedStaysInTheEditorAndSparesTheFile)
 {
     open(cStandardMachine);

@@ -97,7 +97,7 @@ TEST_F(DrillFile, AFileThatCantBeReadRightLeavesNoProduct)
     };
     const QByteArray good = cMm + "%ADD10C,1*%X10000D03*";
     for (const auto& [text, error] : cases) {
-        ASSERT_EQ(load(engine, good), 0);
+        ASSERT_EQ(load(engine, good + "M02*"), 0);
         EXPECT_EQ(load(engine, good + text), 25376) << text.constData();
         EXPECT_EQ(takeErrors(), error);
         EXPECT_EQ(holes(), "");
@@ -145,9 +145,24 @@ TEST_F(DrillFile, WhatAFileAsksForInVainIsReportedAsAnError)
         { "%LPD*MIA1B0*%", "the file's mirror isn't applied. x: 1, y: 0" },
     };
     for (const auto& [text, error] : cases) {
-        EXPECT_EQ(load(engine, cMm + text + "X10000D03*"), 0);
+        EXPECT_EQ(load(engine, cMm + text + "X10000D03*M02*"), 0);
         EXPECT_EQ(takeErrors(), error);
         EXPECT_EQ(holes(), "1,0:0 |");
+    }
+}
+
+TEST_F(DrillFile, AFileWithoutAnEndIsLoadedButMayLackHoles)
+{
+    const std::pair<const char*, QByteArrayList> cases[] = {
+        { "", { "M02*", "\r\nM02\r\n", "M2 *", "M0*\n", "M00*\r\n\x1A\r\n", "G01*M02 \n" } },
+        { "the file has no end (M02): holes may be missing",
+          { "", "\r\n", "M01*", "G04 M02*", "M02*X10000D03*", '\0' + QByteArray("M02*") } },
+    };
+    for (const auto& [error, ends] : cases) {
+        for (const QByteArray& end : ends) {
+            EXPECT_EQ(load(engine, cMm + "X10000D03*" + end), 0) << end.constData();
+            EXPECT_EQ(takeErrors(), error) << end.constData();
+        }
     }
 }
 

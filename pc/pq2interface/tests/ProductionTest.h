@@ -64,7 +64,7 @@ protected:
             shots.emplace_back(hole.x * 10485.76, hole.y * 10485.76,
                                mHost.pulseTime != 0 ? mHost.pulseTime / 10 : hole.tool - 10);
         }
-        EXPECT_EQ(this->load(*pq2Data().engine.get(), text.toLatin1()), 0);
+        EXPECT_EQ(this->load(*pq2Data().engine.get(), text.toLatin1() + "M02*"), 0);
         return shots;
     }
 

@@ -18,9 +18,9 @@ namespace {
 constexpr double cMmPerInch = 25.4;
 constexpr double cMaxCoordinate = 200; // mm; holes outside 0 to this are dropped
 
-constexpr int cFlash = 3;      // D code
-constexpr int cFirstTool = 10; // the D codes from here on
-constexpr int cEndOfFile = 2;  // M code
+constexpr int cFlash = 3;                // D code
+constexpr int cFirstTool = 10;           // the D codes from here on
+constexpr int cStop = 0, cEndOfFile = 2; // M codes; both end a file
 constexpr char cWhite[] = " \t\r\n";
 constexpr char cDosEndMark = 0x1A;
 enum EGCode { eComment = 4, eSelectTool = 54, eInch = 70, eMm = 71 };
@@ -210,6 +210,7 @@ bool CGerberReader::readMCode()
         return false;
     if (code != cEndOfFile)
         inform(fill("M-Code: %1", code));
+    hasEnd = code == cStop || code == cEndOfFile;
     skipTo(closesFile ? "" : "*");
     return closesFile || takeIf('*') || refuseOpenBlock();
 }
@@ -269,6 +270,7 @@ bool CGerberReader::readCoordinates()
 bool CGerberReader::addHole()
 {
     ++mFlashes;
+    hasEnd = false;
     SHole hole = { mX * unit() / mDivisor, mY * unit() / mDivisor, mTool }; // 200 mm must come out as 200
     if (mSwapXY)
         std::swap(hole.x, hole.y);

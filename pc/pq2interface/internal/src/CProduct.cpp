@@ -121,7 +121,6 @@ int CProduct::loadGerberFile(const QString& fileName, const QString& directory, 
         return result;
     }
 
-    reportUnapplied(reader.attributes);
     showMessage(eInformation, fill("n_x: %1, n_y: %2, o_x: %3, o_y: %4", nx, ny, stepX, stepY));
     stepAndRepeat(reader.holes, stepX, stepY, nx, ny);
     transformProduct(reader.holes, program.OFFSET_X, program.OFFSET_Y, program.ANGLE);
@@ -131,6 +130,9 @@ int CProduct::loadGerberFile(const QString& fileName, const QString& directory, 
     pq2Data().productLoaded = true;
     mIsStartable = true;
     showMessage(eInformation, "gerber file successfully loaded ...");
+    reportUnapplied(reader.attributes); // behind all else, where the log shows it
+    if (!reader.hasEnd)
+        showMessage(eError, "the file has no end (M02): holes may be missing");
     return 0;
 }
 

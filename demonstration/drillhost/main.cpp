@@ -65,6 +65,8 @@ void check(int result)
         if (const u16 fault = PQ2_getError(drive))
             throw SFailure { fill("Drive %1 has fault %2: %3", drive, fault, pq2Data().catalogue.getMessage(fault)) };
     }
+    if (result == PQ2_PENDING) // has the number of a drive's error, but isn't one
+        result = PQ2_BUSY;
     if (result != PQ2_OK)
         throw SFailure { fill("Result %1: %2", result, pq2Data().catalogue.getMessage(u32(result))) };
 }

@@ -11,6 +11,8 @@ static void check(const char* step, int result)
     char text[256];
     if (result <= 1 && PQ2_isFaulty(STAGE) == 1) /* a faulty drive knows more than 0 or 1 */
         result = PQ2_getError(X) ? PQ2_getError(X) : PQ2_getError(Y);
+    else if (result == PQ2_PENDING) /* has the number of a drive's error, but isn't one */
+        result = PQ2_BUSY;
     PQ2_getErrorMessageU8(result, text);
     printf("\n== %s: %s", step, result == PQ2_OK ? "done" : text);
     if (result != PQ2_OK) {

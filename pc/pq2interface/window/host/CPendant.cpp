@@ -28,14 +28,15 @@ uint16_t allDrives()
     return drives;
 }
 
-// A command that the controller refuses succeeds as a call: the drive has the reason.
+// A command that the controller refuses succeeds as a call: the drive has the reason. PQ2_PENDING has the number of a
+// drive's error, but isn't one.
 int outcomeOf(int result, uint16_t drives)
 {
     for (uint16_t drive = 0; drive < cMaxDrives; ++drive) {
         if (const int fault = drives >> drive & 1 ? PQ2_getError(drive) : 0)
             return fault;
     }
-    return result;
+    return result == PQ2_PENDING ? int(PQ2_BUSY) : result;
 }
 
 int onAllDrives(const std::function<int(uint16_t drives)>& command)
@@ -48,7 +49,7 @@ int jog(uint16_t drive, double way)
 {
     double position = 0;
     const int refusal = PQ2_getPosition(drive, &position);
-    return refusal ? refusal : PQ2_goPosition(drive, position + way);
+    return refusal ? refusal : outcomeOf(PQ2_goPosition(drive, position + way), 1 << drive);
 }
 
 QString textOf(int result)

@@ -80,6 +80,11 @@ void Commissioning::switchOnHomeAndJog()
 
     ASSERT_EQ(command("Home"), "done");
 
+    PQ2_startPositioningJL(0, pq2Data().actualPosition(0), 10); // runs until it is cancelled
+    for (const char* const refused : { "Power off", "Jog +" })
+        EXPECT_EQ(command(refused), "eERR_DriveCommandBusy");
+    PQ2_cancelCommand(1);
+
     PQ2_setTargetVelocity(0, 0.01); // the jog would take a quarter of an hour
     click(button("Jog +"));
     EXPECT_TRUE(soon([&] { return isLit("DriveInfo", eCommand) && pq2Data().actualPosition(0) > 0.001; }));

@@ -27,6 +27,7 @@ CLedGroup::CLedGroup(int aCount, int aNoOfFlags, bool aOutputs, const QString& t
 
         auto* const led = new CIconButton(icon, cLedSize, cLedSize);
         led->setEnabled(aOutputs);
+        led->setFocusPolicy(Qt::NoFocus); // a key that is meant for another button must not switch an output
         if (aOutputs)
             connect(led, &CIconButton::clicked, this, [this, id] { slotOutputButtonClicked(id); });
         grid->addWidget(led, id % cRows, id / cRows * 2 + 1);

@@ -24,6 +24,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QScreen>
 #include <QSplitter>
 #include <QStatusBar>
@@ -353,6 +354,10 @@ void CMainWindow::slotActionNewIpAddress()
     edit->setValidator(new IP4Validator(edit));
     QDialog* const dialog =
         openDialog(this, "Select IP-Address", { text, edit }, QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QPushButton* const ok = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+    const auto admit = [=] { ok->setEnabled(edit->hasAcceptableInput()); };
+    connect(edit, &QLineEdit::textChanged, ok, admit);
+    admit();
     connect(dialog, &QDialog::accepted, this, [edit] {
         pq2Data().configuration.change([&](SConfiguration& values) { values.IP_Address = edit->text(); });
     });

@@ -66,6 +66,12 @@ bool isBusy(const CProduct& engine)
     return busy;
 }
 
+void tellOfNextLoading()
+{
+    if (pq2Data().productLoaded)
+        showMessage(eInformation, "the holes stay where they are: offset and angle count from the next loading");
+}
+
 } // namespace
 
 CProgrammGroup::CProgrammGroup(CProduct& engine, const QString& title) : QGroupBox(title), mEngine(engine)
@@ -131,15 +137,24 @@ QLayout* CProgrammGroup::createButtons()
 
 void CProgrammGroup::showPlacement()
 {
-    for (int i = 0; i < mEdits.size(); ++i)
-        mEdits[i]->setText(textOf(settings().*cEdits[i].value));
+    bool isNew = false;
+    for (int i = 0; i < mEdits.size(); ++i) {
+        const double value = settings().*cEdits[i].value;
+        isNew |= mEdits[i]->text().toDouble() != value;
+        mEdits[i]->setText(textOf(value));
+    }
+    if (isNew)
+        tellOfNextLoading();
 }
 
 void CProgrammGroup::updateButtons(int aClicked, int aEnabled)
 {
     for (int id = 0; id < mButtons.size(); ++id) {
         mButtons[id]->setChecked(aClicked >> id & 1);
-        mButtons[id]->setEnabled(aEnabled >> id & 1);
+        const bool isEnabled = aEnabled >> id & 1;
+        if (!isEnabled && mButtons[id] == window()->focusWidget())
+            mButtons[eStart]->setFocus(); // so that the space bar pauses; Qt would take whatever comes next
+        mButtons[id]->setEnabled(isEnabled);
     }
 }
 
@@ -159,10 +174,14 @@ void CProgrammGroup::slotEditFinished(int aId)
     const auto& entry = cEdits[aId - 1];
     bool isNumber = false;
     const double value = edit->text().toDouble(&isNumber);
-    if (isNumber && value >= entry.lowest && value <= entry.highest)
+    const double before = settings().*entry.value;
+    const bool isValid = isNumber && value >= entry.lowest && value <= entry.highest;
+    if (!isValid) {
+        edit->setText(textOf(before));
+    } else if (value != before) {
         pq2Data().configuration.change([&](SConfiguration& values) { values.PROGRAMM.*entry.value = value; });
-    else
-        edit->setText(textOf(settings().*entry.value));
+        tellOfNextLoading();
+    }
 }
 
 void CProgrammGroup::slotSingleStep(int aState)

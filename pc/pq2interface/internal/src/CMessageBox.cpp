@@ -13,6 +13,7 @@ constexpr int cMaxBlocks = 500;
 
 CMessageBox::CMessageBox(const QString&, QWidget*) : mpPane(new QPlainTextEdit("MessageBox"))
 {
+    mpPane->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     auto* const layout = new QVBoxLayout(this);
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -2,6 +2,7 @@
 #include "CECatGroup.h"
 #include "CMachinePlotCursor.h"
 #include "CPendant.h"
+#include "CProgrammGroup.h"
 #include "FullDisk.h"
 #include "IP4Validator.h"
 #include "WindowTest.h"
@@ -9,6 +10,7 @@
 
 #include <QAbstractItemView>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QLabel>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -102,6 +104,9 @@ TEST_F(Window, TakesANewAddressOnlyWithOk)
     for (const auto& [reply, expected] :
          { std::pair(QDialogButtonBox::Cancel, "10.0.0.1"), std::pair(QDialogButtonBox::Ok, "10.1.2.30") }) {
         QWidget* const dialog = choose("&IP-Address");
+        type(dialog->findChild<QLineEdit*>(), "10.0.");
+        QTest::keyClick(dialog, Qt::Key_Return);
+        ASSERT_TRUE(dialog->isVisible());
         type(dialog->findChild<QLineEdit*>(), "10.x1.2.300");
         answer(dialog, reply);
         EXPECT_EQ(configuration().IP_Address, expected);
@@ -214,6 +219,32 @@ TEST_F(Window, LoadsADrillFileWithItsCopiesAndOffersNoStartForABrokenOne)
     EXPECT_FALSE(button("start/pause programm")->isEnabled());
 }
 
+TEST_F(Window, SaysThatTheLoadedHolesStayWhereTheyAre)
+{
+    open(cStandardMachine);
+    QLineEdit* const offset = all<QLineEdit>("ProgrammInfo")[0];
+    const auto enter = [&](const char* text) {
+        type(offset, text);
+        QTest::keyClick(offset, Qt::Key_Return);
+    };
+    const auto remarks = [this] { return QString::fromStdString(log()).count("the holes stay where they are"); };
+    enter("5");
+    EXPECT_EQ(remarks(), 0);
+
+    answer(offerDrillFile(cThreeHoles), QDialogButtonBox::Open);
+    enter("5.0");
+    EXPECT_EQ(remarks(), 0);
+    enter("6");
+    EXPECT_EQ(remarks(), 1);
+    for (const char* const angle : { "0", "90" }) {
+        QWidget* const dialog = choose("&Edit Config File");
+        auto* const editor = dialog->findChild<QPlainTextEdit*>();
+        editor->setPlainText(editor->toPlainText().replace("<ANGLE>0", QString("<ANGLE>") + angle));
+        answer(dialog, QDialogButtonBox::Save);
+        EXPECT_EQ(remarks(), *angle == '0' ? 1 : 2);
+    }
+}
+
 // A list that stayed would take the keys and the next click from the main window.
 TEST_F(Window, ATypedFileNameLeavesNoListOfCompletionsBehind)
 {
@@ -249,6 +280,35 @@ TEST_F(Window, TheInfoButtonTellsOfMessagesAndClosingTheLogEmptiesIt)
     click(info);
     EXPECT_FALSE(info->isChecked() || pq2Data().newMessage || window->findChild<CMessageBox*>()->isVisible());
     EXPECT_EQ(log(), "");
+}
+
+TEST_F(Window, TheMessageLogCanBeCopiedButNotChanged)
+{
+    open(cStandardMachine);
+    PQ2_log8(0, "from the host");
+    click(button("show message box"));
+    QPlainTextEdit& pane = window->findChild<CMessageBox*>()->pane();
+    QTest::keyClick(&pane, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(&pane, Qt::Key_C, Qt::ControlModifier);
+    QTest::keyClicks(&pane, "x ");
+    EXPECT_EQ(log(), "MessageBox\nfrom the host");
+    EXPECT_EQ(QApplication::clipboard()->text().toStdString(), log());
+}
+
+// The rewind can't be pressed again while the product runs, so it gives the focus away.
+TEST_F(Window, TheSpaceBarPausesAfterARewindAndSwitchesNoOutput)
+{
+    open(cStandardMachine);
+    auto* const program = window->findChild<CProgrammGroup*>();
+    program->updateButtons(0, CProduct::eStartButton | CProduct::eRewindButton);
+    click(button("rewind programm"));
+    program->updateButtons(CProduct::eStartButton, CProduct::eStartButton);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+    EXPECT_FALSE(button("start/pause programm")->isChecked());
+
+    click(all<CIconButton>("LedOutputs")[5]);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+    EXPECT_TRUE(isLit("LedOutputs", 5)) << "only a click switches it";
 }
 
 // The window's thread waits for the production as a release does: a callback that waited for the window would hang.

@@ -84,6 +84,19 @@ enum te_lxc40_command : u8 {
 #undef Z7_COMMAND
 };
 
+// A new command may belong into both. By the first a host knows where a running one leads, by the second whether it can
+// take it back in any situation: an error stops the machine if ePCTRL_MoveOnMachineFaults is set.
+constexpr bool isParameter1Target(u8 code)
+{
+    return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
+           || code == eCMD_doVector;
+}
+constexpr bool isCancelledWithoutError(u8 code)
+{
+    return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
+           || code == eCMD_goVelocity || code == eCMD_doFocusControl || code == eCMD_cancelCommand;
+}
+
 // All bits below are masks, not bit numbers.
 
 // tsPDO_SPT_HDR::Control

@@ -103,7 +103,19 @@ constexpr Row end()
     return Row { Row::eEnd };
 }
 
-// Whether every object lies inside the block and holds whole values of its unit, and everything opened is ended.
+// Of two objects with the same index, the servers know only the last.
+template<size_t rows>
+constexpr bool hasIndexTwice(const Row (&table)[rows])
+{
+    for (const Row* row = table; row != table + rows; ++row)
+        for (const Row* before = table; before != row; ++before)
+            if (row->kind == Row::eObject && before->kind == Row::eObject && row->index == before->index)
+                return true;
+    return false;
+}
+
+// Whether every object has its own index, lies inside the block and holds whole values of its unit, and everything opened
+// is ended.
 template<size_t rows>
 constexpr bool isSound(const Row (&table)[rows], size_t blockSize)
 {
@@ -133,7 +145,7 @@ constexpr bool isSound(const Row (&table)[rows], size_t blockSize)
             repeated = size_t { row.size } * (row.count - 1);
         }
     }
-    return depth == 0;
+    return depth == 0 && !hasIndexTwice(table);
 }
 
 } // namespace NShMem

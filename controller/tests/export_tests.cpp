@@ -245,6 +245,8 @@ TEST_F(Export, WritesNamesOfBitsAndValuesInOrder)
     };
     static_assert(NShMem::isSound(cTable, 24));
     static_assert(!NShMem::isSound(cTable, 23), "the second element reaches beyond the block");
+    static constexpr NShMem::Row cTwice[] = { NShMem::group("OUTER"), cTable[2], cTable[2], NShMem::end() };
+    static_assert(!NShMem::isSound(cTwice, 24), "two objects have the same index");
 
     u32 result = 1;
     const auto writer = std::make_unique<CCreateObjectDictionary>("block.xml", result);

@@ -38,7 +38,7 @@ TEST_F(Mailbox, RunsACommandOnceForEachToggle)
 TEST_F(Mailbox, RefusesUnknownCodesAndForgetsThatWithTheNextCommand)
 {
     start();
-    for (const u8 code : { 15, 16, 25, 32, 44, 255 }) {
+    for (const u8 code : { 15, 16, 25, 32, 254, 255 }) {
         EXPECT_EQ(host.run(0, code), eERR_WrongCommand) << +code;
         EXPECT_TRUE(host.has(0, eFLG_Done));
         host.exchange();

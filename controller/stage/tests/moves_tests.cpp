@@ -1,4 +1,5 @@
 // A host moves the simulated axes through the mailbox.
+#include "CECatMaster.h"
 #include "SimulatedStage.h"
 #include "drive.h"
 #include "mathematics.h"
@@ -250,6 +251,29 @@ TEST_F(StageMoves, CancelsEveryKindOfMoveAndGoesOnFromThere)
 
         ASSERT_EQ(host.run(0, eCMD_doVector, { 1, 0, 0 }), 0u);
         EXPECT_TRUE(comesToRest(0) && comesToRest(1));
+    }
+}
+
+// Hosts rely on what the mailbox's header says of the commands that take long.
+TEST_F(StageMoves, LeavesAnErrorWhenItIsCancelledOnlyWhereTheHeaderSaysSo)
+{
+    start({ "-ec" });
+    ASSERT_TRUE(host.waitUntil([] { return piCECatMaster->getState() == NECatMaster::eECM_Operating; }));
+#define Z7_CODE(code, name) code,
+    for (const u8 code : { Z7_STAGE_COMMANDS(Z7_CODE) }) {
+#undef Z7_CODE
+        bool wasCancelled = code == eCMD_cancelCommand;
+        for (const u8 partner : { 0, 1 }) {                     // or device, or mode
+            ASSERT_EQ(host.run(0, eCMD_setPositionLimits), 0u); // none
+            home({ 0, 1 });
+            host.start(0, code, { partner, partner * 10 * mm, 10 * mm, 20 * mm });
+            host.wait(0.02);
+            if (!host.isPending(0))
+                continue;
+            wasCancelled = true;
+            EXPECT_EQ(host.cancel(0) == 0, isCancelledWithoutError(code)) << +code;
+        }
+        EXPECT_TRUE(wasCancelled || !isCancelledWithoutError(code)) << +code;
     }
 }
 

@@ -39,19 +39,6 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 
-bool isPositioning(u8 code)
-{
-    return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
-           || code == eCMD_doVector;
-}
-
-// Most others leave an error in their drive.
-bool isCancelledWithoutError(u8 code)
-{
-    return (isPositioning(code) && code != eCMD_doVector) || code == eCMD_goVelocity || code == eCMD_doFocusControl
-           || code == eCMD_cancelCommand;
-}
-
 // A missing callback answers 0.
 template<typename... Parameters, typename... Arguments>
 int callHost(int (*tPQ2_Callbacks::*entry)(Parameters...), Arguments... arguments)
@@ -167,7 +154,7 @@ bool CProcess::isLeavingReach(const SImages& images) const
             return true;
     }
     const tsPDO_SPT_DRV& command = images.command.DRV[cX];
-    return busy & setOf(cX) && !(isPositioning(command.Command) && isWithinReach(command.Parameter_1 / cUnitsPerMm));
+    return busy & setOf(cX) && !(isParameter1Target(command.Command) && isWithinReach(command.Parameter_1 / cUnitsPerMm));
 }
 
 // Y is where it was sent, or on its way there from where it let the last list start.

@@ -1,6 +1,6 @@
 // Power follows the latest order. Whatever a task does is as old as the command that asked for it. It neither switches on
 // nor homes a drive that was switched off since, or in the same cycle. And it leaves a drive alone that is switched on in a
-// later cycle: it waits for that, and when it fails the drive stays on.
+// later cycle: it waits for that, and at its end, failed or not, the drive stays on.
 //
 // The age is the number of the cycle in which the command came, however late its task takes it. Threads without a slot in
 // realtime.h have none, and nothing stops them.

@@ -30,7 +30,7 @@ u32 checkPartner(u16 drive, i64 partner); // another drive that is served, or eE
 void switchGearOff(u16 drive);
 u32 turnOff(u16 drive); // without its slave, and a gear stays
 u32 PQ2_turnOn(u16 drive);
-u32 PQ2_turnOff(u16 drive); // after a job, unless the host has switched the drive on since
+u32 PQ2_turnOff(u16 drive); // after a job, failed or not, unless the host has switched the drive on since
 
 // Switches on, homes, goes to the position and enables the compensation. After a failure the drive is switched off, unless
 // the host has switched it on since.

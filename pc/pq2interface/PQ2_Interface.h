@@ -58,7 +58,8 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
 
 /* Waits; 1 when a drive is faulty afterwards. Also 1 when one is busy: then nothing was sent, not even an "off", so
  * call PQ2_cancelCommand first. PQ2_startPositioningJL keeps its drive busy, even at the target. Whatever was asked for
- * before a drive is switched off, by this or by its fault reaction, neither switches it on nor homes it: 279. */
+ * before an "off", or before a fault reaction began that switches the drive off, neither switches it on nor homes it:
+ * 279. */
 int PQ2_enableVoltage(uint16_t drives, uint8_t on);
 /* The same; of a gantry, name only the master. Velocity, acceleration and jerk become those of "user.xml" again. */
 int PQ2_doHoming(uint16_t drives);

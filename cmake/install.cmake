@@ -44,7 +44,7 @@ function(install_once file folder)
   cmake_path(GET file FILENAME name)
   list(JOIN ARGN " " options)
   install(CODE "
-    set(installed \"\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\")
+    get_filename_component(installed \"\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\" ABSOLUTE)
     if(NOT EXISTS \"\$ENV{DESTDIR}\${installed}\")
       file(INSTALL \"${CMAKE_CURRENT_SOURCE_DIR}/${file}\" DESTINATION \"\${CMAKE_INSTALL_PREFIX}/${folder}\"
            RENAME \"${name}.new\" MESSAGE_NEVER ${options})

@@ -17,16 +17,17 @@ struct Entry {
     // Its own bits only, and no more than 32. Those that fill whole bytes have a sign.
     i32 read() const
     {
-        if (firstBit == 0 && bits >= 32)
+        const u32 width = std::min(bits, 32U);
+        if (firstBit == 0 && width == 32)
             return fetch<i32>();
-        if (firstBit == 0 && bits == 16)
+        if (firstBit == 0 && width == 16)
             return fetch<i16>();
-        if (firstBit == 0 && bits == 8)
+        if (firstBit == 0 && width == 8)
             return fetch<i8>();
         u32 value = 0;
-        for (u32 bit = 0; bit < std::min(bits, 32U); ++bit)
+        for (u32 bit = 0; bit < width; ++bit)
             value |= (address[(firstBit + bit) / 8] >> (firstBit + bit) % 8 & 1U) << bit;
-        const u32 sign = bits % 8 == 0 ? 1U << (bits - 1) % 32 : 0;
+        const u32 sign = width % 8 == 0 ? 1U << (width - 1) % 32 : 0;
         return static_cast<i32>((value ^ sign) - sign);
     }
 

@@ -212,7 +212,7 @@ Table exampleTable()
     return table;
 }
 
-void writeExampleXml(const QString& path, Table& table)
+bool writeExampleXml(const QString& path, Table& table)
 {
     CCompensationXML file;
     file.createNewDocument(cRootTag, CCompensationXML::mcVersion);
@@ -255,8 +255,10 @@ void writeExampleXml(const QString& path, Table& table)
         }
     }
     QString error;
-    if (file.save(path, QStringLiteral("UTF8"), error))
+    const bool isSaved = file.save(path, QStringLiteral("UTF8"), error);
+    if (isSaved)
         handOverToUsers(path);
+    return isSaved;
 }
 
 // The XML file comes last: it isn't the older one then, and the next start converts it.
@@ -265,9 +267,9 @@ void createExample(const QString& xmlPath, const QString& cachePath)
     Table table = exampleTable();
     CPath::createDirectory(QFileInfo(cachePath).absolutePath());
     writeCache(cachePath, table);
-    writeExampleXml(xmlPath, table);
-    std::printf("\nW: LXC40. There was no '%s'. It is now an example, which corrects nothing yet.\n",
-                qPrintable(xmlPath));
+    const bool isWritten = writeExampleXml(xmlPath, table);
+    std::printf("\nW: LXC40. There was no '%s'. %s\n", qPrintable(xmlPath),
+                isWritten ? "It is now an example, which corrects nothing yet." : "Nothing is corrected.");
 }
 
 // --- The drive records ---

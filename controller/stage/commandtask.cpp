@@ -76,7 +76,7 @@ void initialise(u16 drive)
 void serveCommand(u16 drive, u8& retries)
 {
     clearState(drive, eFLG_Done);
-    const Command command = takeCommand(drive, retries);
+    const Command command = readCommand(drive, &retries);
     const DV::Order order(arrivalOf(drive));
     localsOf(drive).FaultReactionDone = 0;
     setRunning(drive, command.code);

@@ -11,6 +11,7 @@
 #include "realtime.h"
 #include "sharedword.h"
 
+#include <algorithm>
 #include <atomic>
 #include <optional>
 #include <tuple>
@@ -22,13 +23,11 @@ using namespace SharedWord;
 namespace {
 
 constexpr u8 cHostIsWriting = 1 << 0; // in the write semaphore
-constexpr u32 cOneExchange = 2;       // cycles within which the tasks take the commands that came together
 
 // In cycles, for each drive.
-u32 commandTakenAt[cMailboxDrives];
-std::optional<u32> failedAt[cMailboxDrives]; // while the error that is shown is the answer to a command
-
 std::atomic<u64> arrivals[cMailboxDrives];
+std::optional<u64> failedAt[cMailboxDrives]; // while the error that is shown is the answer to a command
+
 std::atomic<u16> notedToggles; // a mask of drives, as the cycle has last seen them
 
 struct Running {
@@ -94,13 +93,6 @@ Command readCommand(u16 drive, u8* retries)
         if (retries != nullptr)
             ++*retries;
     }
-}
-
-Command takeCommand(u16 drive, u8& retries)
-{
-    const Command command = readCommand(drive, &retries);
-    commandTakenAt[drive] = Cyclic::CycleCounter;
-    return command;
 }
 
 // The commands of one exchange come in one cycle. When the host writes just now, that is the next one for all of them.
@@ -216,8 +208,7 @@ void clearShownError(u16 drive)
 
 void clearShownFault(u16 drive, u16 task)
 {
-    const u32 now = Cyclic::CycleCounter;
-    const bool isNew = failedAt[drive] && now - *failedAt[drive] <= now - commandTakenAt[task] + cOneExchange;
+    const bool isNew = failedAt[drive] && *failedAt[drive] >= arrivalOf(task);
     if (task == drive || !isNew)
         clearShownError(drive);
 }
@@ -241,7 +232,7 @@ int quitCommand(int drive, int result)
     if (result == 0) {
         clearShownError(number);
     } else {
-        failedAt[number] = Cyclic::CycleCounter;
+        failedAt[number] = std::max<u64>(Cyclic::CycleNumber, arrivalOf(number)); // a task can be faster than the cycle
         statusOf(number).Error = static_cast<u16>(result);
         setState(number, eFLG_Err);
     }

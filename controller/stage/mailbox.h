@@ -28,7 +28,6 @@ struct Command {
 
 // Waits while the host is writing. `retries` counts the cycles that this takes.
 Command readCommand(u16 drive, u8* retries = nullptr);
-Command takeCommand(u16 drive, u8& retries); // a new one
 
 // In which cycle the last command came, however late the drive's task takes it. Noted in every cycle, by the toggle.
 void noteArrivals();

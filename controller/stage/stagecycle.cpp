@@ -105,10 +105,12 @@ void showDrive(u16 drive, const tsDriveData& data)
     changeState(drive, (shown & lost) | eFLG_S_Arc | eFLG_Zero | eFLG_V_Arc | eFLG_PowerAvail, motion);
 }
 
-// The drives that a host resets together aren't done at the same time, and the first would stop again for the others.
+// The drives that a host resets or switches on together aren't done at the same time, and the first would stop again
+// for the others. A fault that comes while a drive is being switched on counts.
 bool isStoppingTheMachine(u16 drive)
 {
-    const bool isBeingReset = isPending(controlWord(drive), stateOf(drive)) && commandCode(drive) == eCMD_FaultReset;
+    const u8 code = isPending(controlWord(drive), stateOf(drive)) ? commandCode(drive) : u8 { eCMD_doNothing };
+    const bool isBeingReset = code == eCMD_FaultReset || (code == eCMD_doPowerOn && dataOf(drive).DriveError == 0);
     return hasState(drive, eFLG_Err) && !isBeingReset;
 }
 

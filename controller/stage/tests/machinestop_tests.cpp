@@ -33,6 +33,17 @@ struct MachineStop : SimulatedStage {
         host.wait(0.05);
         EXPECT_EQ(+block().ErrorFlags, 0);
     }
+
+    void expectPowerAfter(u8 code, std::initializer_list<int> drives)
+    {
+        for (const int drive : drives)
+            host.write(drive, code);
+        for (const int drive : drives)
+            EXPECT_EQ(host.result(drive), 0u) << drive;
+        host.wait(0.1);
+        for (const int drive : drives)
+            EXPECT_TRUE(isOn(drive)) << drive;
+    }
 };
 
 struct Reaction {
@@ -328,13 +339,14 @@ TEST_F(MachineStop, DoesNotBrakeAGearedDriveFromTheStepOfItsMaster)
 }
 
 // The reactions begin before the answer and end after it: what the host sends then is newer than they are.
-TEST_F(MachineStop, LetsTheHostHomeAllDrivesWhileSomeStillBrake)
+TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesWhileSomeStillBrake)
 {
     start();
     for (int drive = 0; drive < cDrives; ++drive)
         InitPar[drive].FaultReactionCode = eFR_StopOff;
     for (const i32 place : { 0, 20 * mm }) // of Y in the jump cut: on its way to the start or in the cuts
-        for (int cycles = 0; cycles < 200; cycles += 1 + cycles / 10) {
+        for (int cycles = 0, code = eCMD_doPowerOn; cycles < 200; cycles += 1 + cycles / 10) {
+            code = code == eCMD_doPowerOn ? eCMD_doHoming : eCMD_doPowerOn;
             SCOPED_TRACE(testing::Message() << place << " " << cycles);
             home({ 0, 1, 2, 3 });
             host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
@@ -343,14 +355,19 @@ TEST_F(MachineStop, LetsTheHostHomeAllDrivesWhileSomeStillBrake)
             Machine::axis(1).raiseFault = eE2_MotorTemperature;
             EXPECT_EQ(host.result(0), eERR_MachineStop);
             Machine::runCycles(cycles);
-            for (int drive = 0; drive < cDrives; ++drive)
-                host.write(drive, eCMD_doHoming);
-            for (int drive = 0; drive < cDrives; ++drive)
-                EXPECT_EQ(host.result(drive), 0u) << drive;
-            host.wait(0.1);
-            for (int drive = 0; drive < cDrives; ++drive)
-                EXPECT_TRUE(isOn(drive)) << drive;
+            expectPowerAfter(static_cast<u8>(code), { 0, 1, 2, 3 });
         }
+}
+
+TEST_F(MachineStop, LetsTheHostHomeAllDrivesRightAfterOneHasAnsweredAnError)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    startWithStopInput();
+    home({ 0, 1, 3 });
+    for (int drive = 0; drive < cDrives; ++drive)
+        InitPar[drive].FaultReactionCode = eFR_Off;
+    ASSERT_EQ(host.run(2, eCMD_doArc), eERR_WrongCommand);
+    expectPowerAfter(eCMD_doHoming, { 0, 1, 3 }); // that of the slave goes with its master's
 }
 
 TEST_F(MachineStop, LeavesNoPowerToASlaveThatIsSwitchedOnWhileItsMasterIsSwitchedOff)

@@ -375,10 +375,10 @@ TEST_F(WholeMachine, ADriveThatIsSwitchedOffStaysOffWhileAJobIsSwitchingItOn)
             for (int milliseconds = 0; milliseconds < 20; ++milliseconds) {
                 SCOPED_TRACE(testing::Message() << isGantry << " after " << milliseconds << " ms");
                 ASSERT_EQ(PQ2_enableVoltage(cStage, 0), PQ2_OK);
-                const std::pair<i32, i32> places = { board_drive(2).position, board_drive(4).position };
                 ASSERT_EQ(start(0), PQ2_OK);
                 QThread::msleep(milliseconds);
                 EXPECT_EQ(PQ2_enableVoltage(setOf(cOther), 0), PQ2_OK);
+                const std::pair<i32, i32> places = { board_drive(2).position, board_drive(4).position };
                 EXPECT_EQ(PQ2_resetFault(setOf(cOther)), PQ2_OK); // doesn't revive the job
                 bool hasFollowed = false;
                 EXPECT_TRUE(eventually([&] {

@@ -38,7 +38,7 @@ void prepare(Steps& steps, Drives drives)
     for (const u16 drive : drives)
         steps.then(DCMD_clearError, drive);
     for (const u16 drive : drives) {
-        clearShownFault(drive, leaderOf(drive));
+        clearShownFault(drive, leaderOf(drive), 0); // the host has had time to read it since the homing came
         steps.then(loadCompensationTable, drive);
         DCMD_clearFlags(drive, cDFR_VelocityZero | cDFR_InPosition | cDFR_IsCalibrated | cDFR_VX2Fault
                                    | cDFR_CompensationEnabled);

@@ -8,6 +8,7 @@
 #include "errorcodes.h"
 #include "gantrylevel.h"
 #include "log.h"
+#include "mailbox.h"
 #include "steps.h"
 
 namespace NLxc40 {
@@ -144,6 +145,7 @@ u32 turnOnGantry(bool on, u16 master, u16 slave)
     turnOffGantry(master, slave);
     if (!on)
         return 0;
+    clearShownFault(slave, leaderOf(master), 0);
 
     Log::trace(cDebugDetails, "\nI: LXC40, Turn-On-Gantry");
     if (!hasState(master, eFLG_Cal) || !hasState(slave, eFLG_Cal))

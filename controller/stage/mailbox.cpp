@@ -206,9 +206,9 @@ void clearShownError(u16 drive)
     changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
 }
 
-void clearShownFault(u16 drive, u16 task)
+void clearShownFault(u16 drive, u16 task, u32 unread)
 {
-    const bool isNew = failedAt[drive] && *failedAt[drive] >= arrivalOf(task);
+    const bool isNew = failedAt[drive] && *failedAt[drive] + unread >= arrivalOf(task);
     if (task == drive || !isNew)
         clearShownError(drive);
 }

@@ -89,9 +89,9 @@ inline void clearResults(u16 drive)
 
 void showError(u16 drive, u32 error); // unless one is shown already
 void clearShownError(u16 drive);
-// The same for a command of any task. It leaves an answer that another drive has given since that command came: the host
-// may have yet to read it, and would take a refusal for done.
-void clearShownFault(u16 drive, u16 task);
+// The same for a command of any task. It leaves an answer that another drive has given since that command came, or up to
+// `unread` cycles before: the host may have yet to read it, and would take a refusal for done.
+void clearShownFault(u16 drive, u16 task, u32 unread = 2);
 
 // The host sees "in position" only at the drive's `TargetPosition`: after a command, that must be where the drive holds.
 // runCommand() sees to it for the drive of the command and those that its row leads; whoever moves others calls this.

@@ -105,12 +105,17 @@ void showDrive(u16 drive, const tsDriveData& data)
     changeState(drive, (shown & lost) | eFLG_S_Arc | eFLG_Zero | eFLG_V_Arc | eFLG_PowerAvail, motion);
 }
 
+bool isFaulty(u16 drive)
+{
+    return dataOf(drive).DriveError != 0 || DV::DCMD_isVX2ErrorFlagSet(drive);
+}
+
 // The drives that a host resets or switches on together aren't done at the same time, and the first would stop again
-// for the others. A fault that comes while a drive is being switched on counts.
+// for the others. A drive that can't come on for its fault counts.
 bool isStoppingTheMachine(u16 drive)
 {
     const u8 code = isPending(controlWord(drive), stateOf(drive)) ? commandCode(drive) : u8 { eCMD_doNothing };
-    const bool isBeingReset = code == eCMD_FaultReset || (code == eCMD_doPowerOn && dataOf(drive).DriveError == 0);
+    const bool isBeingReset = code == eCMD_FaultReset || (code == eCMD_doPowerOn && !isFaulty(drive));
     return hasState(drive, eFLG_Err) && !isBeingReset;
 }
 

@@ -359,15 +359,35 @@ TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesWhileSomeStillBrake)
         }
 }
 
-TEST_F(MachineStop, LetsTheHostHomeAllDrivesRightAfterOneHasAnsweredAnError)
+// The slave's error goes with its master's homing or "on".
+TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesRightAfterASlaveHasRefused)
 {
     setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
     startWithStopInput();
     home({ 0, 1, 3 });
     for (int drive = 0; drive < cDrives; ++drive)
         InitPar[drive].FaultReactionCode = eFR_Off;
-    ASSERT_EQ(host.run(2, eCMD_doArc), eERR_WrongCommand);
-    expectPowerAfter(eCMD_doHoming, { 0, 1, 3 }); // that of the slave goes with its master's
+    for (const u8 code : { eCMD_doHoming, eCMD_doPowerOn }) {
+        ASSERT_EQ(host.run(2, eCMD_goPosition), eERR_GantrySlave);
+        expectPowerAfter(code, { 0, 1, 3 });
+    }
+}
+
+TEST_F(MachineStop, FollowsAFaultAlsoWhenTheHostTriesTheDriveAgainAtOnce)
+{
+    startWithStopInput();
+    home({ 0 });
+    InitPar[0].FaultReactionCode = eFR_Off;
+    host.start(0, eCMD_goPosition, { 0, 100 * mm, 40 * mm });
+    for (int tries = 0; tries < 5; ++tries) {
+        host.start(3, eCMD_doPowerOn);
+        EXPECT_TRUE(host.waitUntil([&] { // it stays hot
+            Machine::axis(3).raiseFault = eE2_MotorTemperature;
+            return !host.isPending(3);
+        }));
+    }
+    EXPECT_EQ(host.error(0), eERR_MachineStop);
+    EXPECT_FALSE(isOn(0));
 }
 
 TEST_F(MachineStop, LeavesNoPowerToASlaveThatIsSwitchedOnWhileItsMasterIsSwitchedOff)

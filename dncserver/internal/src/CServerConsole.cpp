@@ -56,11 +56,11 @@ void CServerConsole::reportDncTrace(const QString& who)
 void CServerConsole::toggleDncTrace()
 {
     mTraceEnabled = !mTraceEnabled;
-    dncTrace();
     // Somebody may have changed the file since the start, or be at it.
     const std::unique_ptr<ICXmlSettings> settings(ICXmlSettings::openXmlSettings(mSettingsFile, cSettingsVersion));
     if (settings)
         settings->setValue("Logfile", "DncTraceEnabled", mTraceEnabled, true);
+    dncTrace(); // says that it is done
 }
 
 void CServerConsole::StdInReceived(QChar aChar)

@@ -393,7 +393,7 @@ std::optional<Entry> CECatMaster::getEntry(i16 device, u16 index, u16 subIndex) 
         const CECatBase::tsDomainAddress place = piCECatBase->addressOf(number);
         if (psPDOs + place.byteOffset == address && object.index == index
             && static_cast<u8>(object.subIndex) == static_cast<u8>(subIndex))
-            return Entry { address, place.bitPosition, static_cast<u8>(object.bitSize) };
+            return Entry { address, place.bitPosition, static_cast<u8>(object.bitSize), object.hasSign() };
     }
     return {};
 }

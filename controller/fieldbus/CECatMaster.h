@@ -51,7 +51,7 @@ public:
     // when it isn't configured. The address has no alignment. An output is written cStagingOffset bytes above it, except
     // for a slave without outputs in front of an input: nothing is fetched for that one.
     void* getObjectAddress(i16 device, u16 index, u16 subIndex) const;
-    std::optional<NECatMaster::Entry> getEntry(i16 device, u16 index, u16 subIndex) const; // the same, with its width
+    std::optional<NECatMaster::Entry> getEntry(i16 device, u16 index, u16 subIndex) const; // with width and sign
 
     u32 readSDO(u16 device, u16 index, u16 subIndex, void* data, u32 size, u32* resultSize, u32* abortCode);
     u32 writeSDO(u16 device, u16 index, u16 subIndex, void* data, u32 size, u32* abortCode);

@@ -65,12 +65,13 @@ struct tsConfObject {
     u16 index;
     i16 subIndex;
     u8 direction; // EDirection
-    u8 dataType;
+    u8 dataType;  // 0: unknown to the reader. The types that it knows have no sign.
     i16 bitSize;
     u16 byteSize;
     char name[cNameSize];
 
     bool isPadding() const { return index == 0; } // takes room in its PDO, and has no value
+    bool hasSign() const { return dataType == 0 && (bitSize == 8 || bitSize == 16 || bitSize == 32); }
 };
 
 struct tsConfFile {

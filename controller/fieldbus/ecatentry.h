@@ -13,21 +13,13 @@ struct Entry {
     u8* address; // in the domain
     u32 firstBit;
     u32 bits;
+    bool hasSign;
 
-    // Its own bits only, and no more than 32. Those that fill whole bytes have a sign.
+    // Its own bits only, and no more than 32. The highest of 32 is always a sign.
     i32 read() const
     {
-        const u32 width = std::min(bits, 32U);
-        if (firstBit == 0 && width == 32)
-            return fetch<i32>();
-        if (firstBit == 0 && width == 16)
-            return fetch<i16>();
-        if (firstBit == 0 && width == 8)
-            return fetch<i8>();
-        u32 value = 0;
-        for (u32 bit = 0; bit < width; ++bit)
-            value |= (address[(firstBit + bit) / 8] >> (firstBit + bit) % 8 & 1U) << bit;
-        const u32 sign = width % 8 == 0 ? 1U << (width - 1) % 32 : 0;
+        const u32 value = readBits(std::min(bits, 32U));
+        const u32 sign = hasSign ? 1U << (bits - 1) : 0;
         return static_cast<i32>((value ^ sign) - sign);
     }
 
@@ -39,6 +31,20 @@ struct Entry {
     }
 
 private:
+    u32 readBits(u32 width) const
+    {
+        if (firstBit == 0 && width == 32)
+            return fetch<u32>();
+        if (firstBit == 0 && width == 16)
+            return fetch<u16>();
+        if (firstBit == 0 && width == 8)
+            return fetch<u8>();
+        u32 value = 0;
+        for (u32 bit = 0; bit < width; ++bit)
+            value |= (address[(firstBit + bit) / 8] >> (firstBit + bit) % 8 & 1U) << bit;
+        return value;
+    }
+
     template<typename T>
     T fetch() const // in one piece, so that it isn't half of one frame and half of the next
     {

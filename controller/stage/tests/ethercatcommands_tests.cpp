@@ -82,8 +82,9 @@ TEST_F(StageOnBus, ReadsAnEntryWithoutItsNeighbours)
         int input;
         i32 value;
     } reads[] = {
-        { 4, 17, 7, -5 },  { 4, 1, 0, 0 },  { 4, 2, 1, 1 },           { 6, 1, 0, 15 }, // narrow ones have no sign
-        { 6, 2, 1, -128 }, { 6, 3, 2, -5 }, { 6, 4, 3, 210'305'019 }, { 7, 1, 0, -1 },
+        { 4, 17, 7, -5 }, // the others have no sign
+        { 4, 1, 0, 0 },          { 4, 2, 1, 1 },           { 6, 1, 0, 15 },  { 6, 2, 1, 128 },
+        { 6, 3, 2, 16'777'211 }, { 6, 4, 3, 210'305'019 }, { 7, 1, 0, 255 },
     };
     for (const auto& r : reads)
         ethercat_panel().slaves[r.slave].inputs[r.input] = static_cast<u32>(r.value);
@@ -143,6 +144,14 @@ TEST_F(FocusControl, StandsStillWhenOnlyTheNeighbourOfItsSensorChanges)
         EXPECT_EQ(height(), 0) << neighbour;
     }
     EXPECT_TRUE(host.isPending(mcZ));
+}
+
+TEST_F(FocusControl, GoesTheRightWayWithASensorWithoutASign)
+{
+    ethercat_panel().slaves[7].inputs[0] = 200; // of 10 nm
+    host.start(mcZ, eCMD_doFocusControl, { 7, 0x7000'6000, 1 });
+    host.wait(0.2);
+    EXPECT_EQ(height(), 20);
 }
 
 TEST_F(FocusControl, InterpolatesWithoutAJumpAndStandsWhileItIsHeldBack)

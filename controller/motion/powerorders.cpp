@@ -76,10 +76,15 @@ bool isOffLast(int drive)
     return TG::isDrive(drive) && lastOff[drive] != 0 && lastOff[drive] >= newestOn(drive);
 }
 
-bool isOffSince(int drive)
+bool hasComeSince(u64 cycle)
 {
     const u64 age = ageOfCaller();
-    return age != 0 && TG::isDrive(drive) && lastOff[drive] >= age;
+    return age != 0 && cycle >= age;
+}
+
+bool isOffSince(int drive)
+{
+    return TG::isDrive(drive) && hasComeSince(lastOff[drive]);
 }
 
 bool isOnSince(int drive)

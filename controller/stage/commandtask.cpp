@@ -11,6 +11,7 @@
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mathematics.h"
 #include "moduletasks.h"
 #include "powerorders.h"
@@ -90,10 +91,8 @@ void serveCommand(u16 drive, u8& retries)
     setRunning(drive, eCMD_doNothing); // a cancel that stays would keep an application from ever switching the drive on
 }
 
-void watchIdleDrive(u16 drive)
+void askForFault(u16 drive)
 {
-    if (localsOf(drive).FaultReactionDone == 0 && isMachineStop())
-        reactWithoutCommand(drive);
     const u32 error = DV::DCMD_getError(drive);
     if (statusOf(drive).Error == eERR_VX2Fault && error != 0)
         statusOf(drive).Error = static_cast<u16>(error);
@@ -118,10 +117,12 @@ void Lxc40Thread(void* itsDrive)
     localsOf(drive).State = eS40_WaitCmd;
     for (u8 retries = 0;;) {
         RealTime::RT_waitNextNRTCycle();
+        if (mustReact(drive) && reactWithoutCommand(drive))
+            continue;
         if (isPending(controlWord(drive), stateOf(drive)))
             serveCommand(drive, retries);
         else
-            watchIdleDrive(drive);
+            askForFault(drive);
     }
 }
 

@@ -16,6 +16,7 @@
 #include "errorcodes.h"
 #include "hostunits.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mathematics.h"
 #include "saturated.h"
 #include "steps.h"

@@ -14,6 +14,7 @@
 #include "errorcodes.h"
 #include "hostunits.h"
 #include "log.h"
+#include "machinestop.h"
 #include "machine.h"
 #include "mailbox.h"
 #include "mathematics.h"

@@ -145,7 +145,8 @@ u32 turnOnGantry(bool on, u16 master, u16 slave)
     turnOffGantry(master, slave);
     if (!on)
         return 0;
-    clearShownFault(slave, leaderOf(master), 0);
+    if (!DCMD_isVX2ErrorFlagSet(slave)) // else the host would read 0 from one that is still hot
+        clearShownFault(slave, leaderOf(master), 0);
 
     Log::trace(cDebugDetails, "\nI: LXC40, Turn-On-Gantry");
     if (!hasState(master, eFLG_Cal) || !hasState(slave, eFLG_Cal))

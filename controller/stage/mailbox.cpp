@@ -8,6 +8,7 @@
 #include "errorcodes.h"
 #include "errortext.h"
 #include "log.h"
+#include "machinestop.h"
 #include "realtime.h"
 #include "sharedword.h"
 
@@ -155,17 +156,6 @@ void forgetCancel(u16 drive)
         DV::DCMD_clearFlags(drive, TG::cDFR_Cancel);
 }
 
-bool isMachineStop()
-{
-    return (load(&psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0
-           && load(&psQN_Lxc40->ErrorFlags) != 0;
-}
-
-void traceMachineStop()
-{
-    Log::trace(NCmdLine::cDebugErrors, "\nisMachineStop Errorflags: %x \n", psQN_Lxc40->ErrorFlags);
-}
-
 void reserveOutput(u8 number)
 {
     if (number < 32)
@@ -206,6 +196,11 @@ void clearShownError(u16 drive)
     changeBits(&psQN_Lxc40->ErrorFlags, static_cast<u16>(1 << drive), 0);
 }
 
+bool hasFailedSince(u16 drive, u64 cycle)
+{
+    return failedAt[drive] && *failedAt[drive] >= cycle;
+}
+
 void clearShownFault(u16 drive, u16 task, u32 unread)
 {
     const bool isNew = failedAt[drive] && *failedAt[drive] + unread >= arrivalOf(task);
@@ -233,6 +228,7 @@ int quitCommand(int drive, int result)
         clearShownError(number);
     } else {
         failedAt[number] = std::max<u64>(Cyclic::CycleNumber, arrivalOf(number)); // a task can be faster than the cycle
+        noteFailure(*failedAt[number]);
         statusOf(number).Error = static_cast<u16>(result);
         setState(number, eFLG_Err);
     }

@@ -52,10 +52,6 @@ void noteCancel(u16 drive);          // in every cycle
 bool isBeingCancelled(u16 drive);
 void forgetCancel(u16 drive); // one that was meant for a command before
 
-// Something is wrong anywhere in the machine, and the host has asked for a stop in that case.
-bool isMachineStop();
-void traceMachineStop();
-
 // From now on this output doesn't follow the host. Only outputs 0 to 31 can be kept from it.
 void reserveOutput(u8 number);
 bool isOutputReserved(u8 number);
@@ -87,7 +83,8 @@ inline void clearResults(u16 drive)
     statusOf(drive).result_1 = statusOf(drive).result_2 = 0;
 }
 
-void showError(u16 drive, u32 error); // unless one is shown already
+void showError(u16 drive, u32 error);      // unless one is shown already
+bool hasFailedSince(u16 drive, u64 cycle); // it shows the answer to a command
 void clearShownError(u16 drive);
 // The same for a command of any task. It leaves an answer that another drive has given since that command came, or up to
 // `unread` cycles before: the host may have yet to read it, and would take a refusal for done.

@@ -11,6 +11,7 @@
 #include "hostunits.h"
 #include "jlunits.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mathematics.h"
 #include "steps.h"
 #include "vx2.h"

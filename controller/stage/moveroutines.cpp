@@ -5,6 +5,7 @@
 #include "drive.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mailbox.h"
 #include "mathematics.h"
 #include "realtime.h"

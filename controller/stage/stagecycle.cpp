@@ -9,6 +9,7 @@
 #include "hostunits.h"
 #include "log.h"
 #include "machine.h"
+#include "machinestop.h"
 #include "mailbox.h"
 #include "mathematics.h"
 #include "sharedword.h"
@@ -105,20 +106,6 @@ void showDrive(u16 drive, const tsDriveData& data)
     changeState(drive, (shown & lost) | eFLG_S_Arc | eFLG_Zero | eFLG_V_Arc | eFLG_PowerAvail, motion);
 }
 
-bool isFaulty(u16 drive)
-{
-    return dataOf(drive).DriveError != 0 || DV::DCMD_isVX2ErrorFlagSet(drive);
-}
-
-// The drives that a host resets or switches on together aren't done at the same time, and the first would stop again
-// for the others. A drive that can't come on for its fault counts.
-bool isStoppingTheMachine(u16 drive)
-{
-    const u8 code = isPending(controlWord(drive), stateOf(drive)) ? commandCode(drive) : u8 { eCMD_doNothing };
-    const bool isBeingReset = code == eCMD_FaultReset || (code == eCMD_doPowerOn && !isFaulty(drive));
-    return hasState(drive, eFLG_Err) && !isBeingReset;
-}
-
 } // namespace
 
 void showHostPresence(bool isPresent)
@@ -143,10 +130,8 @@ void doLXC40Cyclic()
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));
-        if (isStoppingTheMachine(drive))
-            errors |= 1 << drive;
     }
-    __atomic_store_n(&block.ErrorFlags, errors, __ATOMIC_RELAXED);
+    watchMachine(errors);
 }
 
 } // namespace NLxc40

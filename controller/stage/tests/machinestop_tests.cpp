@@ -148,6 +148,62 @@ TEST_P(EachReaction, FollowsOnTheWayToAnAreaOfPixels)
     EXPECT_LE(host.position(3), GetParam().endsTo);
 }
 
+// The host goes on at once: the stop is over before most tasks have looked.
+TEST_F(MachineStop, ReachesEveryDriveThatMovesHoweverShortItIs)
+{
+    startWithStopInput();
+    const struct {
+        u8 code;
+        StageHost::Parameters parameters;
+    } moves[] = {
+        { eCMD_goPosition, { 0, 100 * mm, 40 * mm } },
+        { eCMD_goPosition_StopOnCurrentLimit, { 0, 100 * mm, 40 * mm } },
+        { eCMD_goPositionJL, { 0, 100 * mm, 40 * mm } },
+        { eCMD_doVector, { 1, 100 * mm, 100 * mm, 56'5685 } },
+        { eCMD_goVelocity, { 0, 40 * mm } },
+        { eCMD_setEncoderEmulationParameter, { 0, 10'000, 100 * mm, 110 * mm } },
+        { eCMD_setGearMode, { 1, 1 } }, // the master runs on
+    };
+    const std::function<void()> stops[] = {
+        [&] { host.start(3, eCMD_doArc); }, // refused
+        [&] {
+            board_panel().inputs[0] |= 1;
+            host.exchange();
+            board_panel().inputs[0] &= ~1U;
+        },
+        [&] {
+            Machine::axis(3).raiseFault = eE2_MotorTemperature;
+            host.waitUntil([&] { return host.error(3) != 0; });
+        },
+    };
+    for (const auto& move : moves)
+        for (const auto& stop : stops)
+            for (const u8 next : { eCMD_doPowerOn, eCMD_doHoming, eCMD_FaultReset })
+                for (const int cyclesBefore : { 0, 6, 1000 }) {
+                    SCOPED_TRACE(testing::Message()
+                                 << +move.code << " " << &stop - stops << " " << +next << " " << cyclesBefore);
+                    resetAll();
+                    home({ 0, 1, 3 });
+                    ASSERT_EQ(host.run(0, eCMD_setVelocity, { 0, 40 * mm }), 0u);
+                    for (const int drive : { 0, 1 })
+                        InitPar[drive].FaultReactionCode = eFR_Stop;
+                    host.start(0, move.code, move.parameters);
+                    if (move.code == eCMD_setGearMode) {
+                        InitPar[1].FaultReactionCode = eFR_None;
+                        host.start(1, eCMD_goPosition, { 0, 100 * mm, 40 * mm });
+                    }
+                    Machine::runCycles(cyclesBefore);
+                    const i32 place = Machine::axis(0).position;
+                    stop();
+                    host.start(3, next);
+                    host.wait(1);
+                    EXPECT_EQ(host.result(0, 0), eERR_MachineStop);
+                    EXPECT_LT(Machine::axis(0).position, place + 5 * mm);
+                    for (const int drive : { 1, 3 })
+                        ASSERT_NE(host.result(drive), StageHost::cNoAnswer);
+                }
+}
+
 TEST_F(MachineStop, StartsNoMoveThatItRefuses)
 {
     startWithStopInput();
@@ -359,6 +415,45 @@ TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesWhileSomeStillBrake)
         }
 }
 
+TEST_F(MachineStop, LetsTheHostHomeTheDriveThatStillBrakesAndSwitchTheOthersOn)
+{
+    start();
+    for (int drive = 0; drive < cDrives; ++drive)
+        InitPar[drive].FaultReactionCode = eFR_StopOff;
+    for (int cycles = 0; cycles < 100; cycles += 7) {
+        SCOPED_TRACE(cycles);
+        home({ 0, 1, 2, 3 });
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        host.start(0, eCMD_doJumpCut);
+        host.wait(0.3);
+        ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+        EXPECT_EQ(host.result(0), eERR_MachineStop);
+        Machine::runCycles(cycles);
+        host.write(1, eCMD_doHoming);
+        expectPowerAfter(eCMD_doPowerOn, { 0, 2, 3 });
+        EXPECT_EQ(host.result(1), 0u);
+        EXPECT_TRUE(isOn(0) && isOn(1));
+    }
+}
+
+TEST_F(MachineStop, TakesThePowerOfOthersForADriveThatRefusesOrStaysSilent)
+{
+    startWithStopInput();
+    home({ 0, 3 });
+    InitPar[0].FaultReactionCode = eFR_Off;
+    ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+    EXPECT_EQ(host.run(3, eCMD_doPowerOn), 0u);
+    host.wait(0.1);
+    EXPECT_FALSE(isOn(0));
+
+    ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+    Machine::axis(3).isSilent = 1;
+    host.write(3, eCMD_doPowerOn);
+    expectPowerAfter(eCMD_doPowerOn, { 0 });
+    EXPECT_TRUE(host.waitUntil([] { return !isOn(0); }, 10));
+    EXPECT_TRUE(host.isPending(3));
+}
+
 // The slave's error goes with its master's homing or "on".
 TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesRightAfterASlaveHasRefused)
 {
@@ -371,6 +466,20 @@ TEST_F(MachineStop, LetsTheHostHomeOrSwitchOnAllDrivesRightAfterASlaveHasRefused
         ASSERT_EQ(host.run(2, eCMD_goPosition), eERR_GantrySlave);
         expectPowerAfter(code, { 0, 1, 3 });
     }
+}
+
+TEST_F(MachineStop, LeavesTheErrorOfASlaveThatIsStillHotWhenItsMasterIsSwitchedOn)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    startWithStopInput();
+    home({ 1 });
+    host.start(1, eCMD_doPowerOn);
+    EXPECT_TRUE(host.waitUntil([&] {
+        Machine::axis(2).raiseFault = eE2_MotorTemperature;
+        return !host.isPending(1);
+    }));
+    EXPECT_NE(host.error(1), 0u);
+    EXPECT_EQ(host.error(2), eE2_MotorTemperature);
 }
 
 TEST_F(MachineStop, FollowsAFaultAlsoWhenTheHostTriesTheDriveAgainAtOnce)

@@ -1,0 +1,30 @@
+// When the machine has to stop: something is wrong anywhere in it, and the host has asked for a stop in that case.
+//
+// A stop is an event. It may be over in the next cycle, as a host can reset or switch on the faulty drive at once, but
+// every drive that moves hears of it:
+//
+//   a command that moves drives       heeds every stop since it came
+//   a drive that moves without one    heeds every stop since its task last looked: in a gear, for a job or an application
+//   a drive that rests                heeds what is wrong now, but not the old errors of drives that are being switched on
+//                                     or homed: the first to come on would lose its power again for the others
+#pragma once
+
+#include "NTypes.h"
+
+namespace NLxc40 {
+
+// In every cycle: collects the errors of the drives and what else is wrong, the upper bits of `ErrorFlags`.
+void watchMachine(u16 otherErrors);
+
+// A command has failed in this cycle. The host may reset its drive before the next one, which then sees no error.
+void noteFailure(u64 cycle);
+
+// For the task of a command.
+bool isMachineStop();
+void traceMachineStop();
+
+// For the task of a drive that has none. It asks in every cycle.
+bool mustReact(u16 drive);
+void forgetShownErrors(u16 drive); // they are cleared: it needn't react to them any more
+
+} // namespace NLxc40

@@ -7,7 +7,7 @@
 //   </Zor7FaultTexts>
 //
 // A file is saved as a whole or not at all: after an error the old one is still there. A file that couldn't be loaded
-// is renamed before this object saves to its path, so that a typing error never costs the content of the file. Once
+// is renamed when this object saves to its path, so that a typing error never costs the content of the file. Once
 // somebody has mended it, this object doesn't save there any more until it has loaded it.
 #pragma once
 
@@ -105,7 +105,5 @@ protected:
     void rememberAsUnreadable(const QString& path);
 
 private:
-    bool keepUnreadableFile(const QString& path, QString& error);
-
     std::unique_ptr<CXmlAbstractZor7FilePrivate> d;
 };

@@ -16,10 +16,11 @@
 Z7_EXPORT bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
                               QString& error);
 
-// Renames a file that can't be read before something else is written to its path: "parameter.xml" becomes
-// "parameter.xml.unreadable-20261226-071600". The message tells the user what was done, or why it failed; the system
-// log gets it too. Without a file there is nothing to do, and the message is empty.
-Z7_EXPORT bool setUnreadableFileAside(const QString& path, QString& message);
+// The same in place of a file that can't be read. Once the new one is complete, the old one is renamed: "parameter.xml"
+// becomes "parameter.xml.unreadable-20261226-071600". The message tells the user so, or what went wrong; the system log
+// gets the new name, too. Without an old file the message of a success is empty.
+Z7_EXPORT bool replaceUnreadableFile(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
+                                     QString& message);
 
 // The files that exist but weren't loaded. One may hold a whole machine's parameters behind one typing error.
 class Z7_EXPORT CUnreadableFiles
@@ -29,9 +30,9 @@ public:
     void renew(const QString& path); // one of this list was read in part: as it is now, it may be set aside
     void remove(const QString& path);
 
-    // To be asked before writing to a path: a file of this list is set aside. If somebody has changed it since it was
-    // added, it stays and the answer is false.
-    bool makeRoom(const QString& path, QString& message);
+    // Saves to any path, but replaces a file of this list as one that can't be read. If somebody has changed it since
+    // it was added, it stays and the answer is false.
+    bool save(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& message);
 
 private:
     QHash<QString, QDateTime> mLastModified; // by absolute path

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <fcntl.h>
 #include <grp.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -18,6 +19,15 @@
 
 // Called in place of the system whenever a file or folder is synchronised, with its path.
 static std::function<int(const QString& path)> onSynchronise;
+
+static std::function<void()> beforeRename;
+
+extern "C" Z7_EXPORT int rename(const char* from, const char* to) noexcept
+{
+    if (beforeRename)
+        beforeRename();
+    return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
 
 extern "C" Z7_EXPORT int fsync(int file)
 {
@@ -50,11 +60,13 @@ bool isSavedByOrdinaryUser(const QString& path, gid_t group)
 TEST(SafeFile, KeepsTheOldFileOnAFullDisk)
 {
     writeFile(cPath, "old");
-    for (int size : { 100, 1000000 }) { // a small one fits into buffers
-        QString error;
-        FullDisk disk;
-        EXPECT_FALSE(saveFileSafely(cPath, QByteArray(size, 'x'), cReadWrite, error));
-        EXPECT_EQ(error, "Cannot write file /tmp/parameter.xml: File too large");
+    for (const auto save : { saveFileSafely, replaceUnreadableFile }) {
+        for (int size : { 100, 1000000 }) { // a small one fits into buffers
+            QString error;
+            FullDisk disk;
+            EXPECT_FALSE(save(cPath, QByteArray(size, 'x'), cReadWrite, error));
+            EXPECT_EQ(error, "Cannot write file /tmp/parameter.xml: File too large");
+        }
     }
     EXPECT_EQ(readFile(cPath), "old");
     EXPECT_EQ(QDir("/tmp").entryList(QDir::Files | QDir::Hidden), QStringList("parameter.xml"))
@@ -187,7 +199,7 @@ TEST(SafeFile, FollowsNoLinkOfAStranger)
             if (owner != 0) {
                 EXPECT_EQ(error, "Cannot open file " + c.file + ": " + QFileInfo(c.link).fileName()
                                      + " is a link of another user");
-                EXPECT_EQ(setUnreadableFileAside(c.file, error), !QFile::exists(c.file));
+                EXPECT_FALSE(replaceUnreadableFile(c.file, "new", cReadWrite, error));
                 EXPECT_EQ(QDir("/tmp/secret").entryList(QDir::Files), QStringList("passwd"));
                 EXPECT_EQ(readFile("/tmp/secret/passwd"), "root");
             }
@@ -196,15 +208,27 @@ TEST(SafeFile, FollowsNoLinkOfAStranger)
     EXPECT_EQ(readFile("/tmp/secret/passwd") + readFile("/tmp/secret/new"), "newnew");
 }
 
+TEST(SafeFile, ThatCannotBeReadIsStillAtItsPathWhenASaveIsKilled)
+{
+    writeFile(cPath, "mistyped");
+    std::string left;
+    beforeRename = [&] { left = contentOf(cPath); };
+    QString message;
+    EXPECT_TRUE(replaceUnreadableFile(cPath, "new", cReadWrite, message));
+    beforeRename = nullptr;
+    EXPECT_EQ(left, "mistyped");
+}
+
 TEST(SafeFile, NeverOverwritesAFileThatWasSetAsideEarlier)
 {
     QString message;
-    EXPECT_TRUE(setUnreadableFileAside(cPath, message));
+    EXPECT_TRUE(replaceUnreadableFile(cPath, "new", cReadWrite, message));
     EXPECT_EQ(message, "");
     for (const char* content : { "first", "second", "third" }) {
         writeFile(cPath, content);
-        ASSERT_TRUE(setUnreadableFileAside(cPath, message));
+        ASSERT_TRUE(replaceUnreadableFile(cPath, "new", cReadWrite, message));
         EXPECT_EQ(readFile(message.section(' ', -1)), content);
+        EXPECT_EQ(readFile(cPath), "new");
     }
     EXPECT_EQ(QDir("/tmp").entryList({ "parameter.xml.unreadable-*" }).size(), 3);
 }

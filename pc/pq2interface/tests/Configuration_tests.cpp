@@ -1,5 +1,6 @@
 // The configuration file and the compensation table.
 #include "Desktop.h"
+#include "FullDisk.h"
 #include "LibraryTest.h"
 
 namespace {
@@ -117,6 +118,11 @@ TEST_F(Configuration, AFileWithATextInPlaceOfANumberIsSetAside)
         read(elements);
         EXPECT_THAT(takeErrors(), testing::HasSubstr(mistake));
         const QByteArray typed = readFile(configurationFile());
+        {
+            const FullDisk disk;
+            EXPECT_EQ(data.writeConfiguration(), 1);
+        }
+        EXPECT_EQ(contentOf(configurationFile()), typed.toStdString());
         EXPECT_EQ(data.writeConfiguration(), 0);
         const QFileInfoList aside = QDir(path("etc/conf")).entryInfoList({ "*.unreadable-*" });
         ASSERT_EQ(aside.size(), *mistake ? 1 : 0) << elements.constData();

@@ -184,25 +184,16 @@ bool CXmlAbstractZor7File::save(const QString& path, QString& error)
 bool CXmlAbstractZor7File::save(const QString& path, const QString& codec, QString& error)
 {
     CPath::createDirectory(QFileInfo(path).absolutePath());
-    if (!keepUnreadableFile(path, error)
-        || !saveFileSafely(path, xmlBytes(d->document, codec), d->permissions, error)) {
-        setMessageBoardCritical(error);
-        return false;
-    }
-    setTextCodec(codec);
-    error = QString();
-    return true;
-}
-
-bool CXmlAbstractZor7File::keepUnreadableFile(const QString& path, QString& error)
-{
     QString message;
-    if (!d->unreadableFiles->makeRoom(path, message)) {
+    if (!d->unreadableFiles->save(path, xmlBytes(d->document, codec), d->permissions, message)) {
         error = message;
+        setMessageBoardCritical(error);
         return false;
     }
     if (!message.isEmpty())
         setMessageBoardWarning(message);
+    setTextCodec(codec);
+    error = QString();
     return true;
 }
 

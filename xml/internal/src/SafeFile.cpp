@@ -164,6 +164,58 @@ void synchroniseFolder(const CFilePlace& place)
     ::close(folder);
 }
 
+// All of a save but the last step: the new file stands beside the old one, complete and on the disk.
+bool writeDraft(CDraft& draft, const QString& path, const QString& target, const QByteArray& bytes,
+                QFileDevice::Permissions permissions, QString& error)
+{
+    if (!draft.create()) {
+        error = cannotOpen(path, qt_error_string(errno));
+        return false;
+    }
+    keepOwner(draft, target);
+    draft.setPermissions(permissions); // not every file system knows them
+    if (!writeAll(draft, bytes)) {
+        error = cannotWrite(path, draft.errorString());
+        return false;
+    }
+    if (!reachesTheDisk(draft)) {
+        error = cannotWrite(path, qt_error_string(errno));
+        return false;
+    }
+    return true;
+}
+
+// The last step when the old file is to stay under another name. Until the new one takes its place it has both names,
+// so that a crash leaves no place empty. Where a file can't have two, as on a FAT disk, it is empty for a moment.
+bool replaceAndKeep(CDraft& draft, const QString& target, const QString& otherName, QString& reason)
+{
+    QFile old(target);
+    const bool hasBoth = ::link(QFile::encodeName(target).constData(), QFile::encodeName(otherName).constData()) == 0;
+    if (!hasBoth && !old.rename(otherName)) {
+        reason = old.errorString();
+        return false;
+    }
+    if (draft.becomes(target))
+        return true;
+    reason = qt_error_string(errno);
+    if (hasBoth)
+        QFile::remove(otherName);
+    else
+        old.rename(target);
+    return false;
+}
+
+// Never one that exists: a file may be set aside more than once.
+QString nameForUnreadable(const QString& file)
+{
+    const QString name =
+        file + QLatin1String(".unreadable-") + QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-hhmmss"));
+    QString freeName = name;
+    for (int i = 2; QFileInfo::exists(freeName); i++)
+        freeName = name + QLatin1Char('-') + QString::number(i);
+    return freeName;
+}
+
 } // namespace
 
 bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& error)
@@ -176,18 +228,10 @@ bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::P
     if (!canReplace(path, error))
         return false;
     const QString target = place.path();
-    CDraft file { QFileInfo(target) };
-    if (!file.create()) {
-        error = cannotOpen(path, qt_error_string(errno));
+    CDraft draft { QFileInfo(target) };
+    if (!writeDraft(draft, path, target, bytes, permissions, error))
         return false;
-    }
-    keepOwner(file, target);
-    file.setPermissions(permissions); // not every file system knows them
-    if (!writeAll(file, bytes)) {
-        error = cannotWrite(path, file.errorString());
-        return false;
-    }
-    if (!reachesTheDisk(file) || !file.becomes(target)) {
+    if (!draft.becomes(target)) {
         error = cannotWrite(path, qt_error_string(errno));
         return false;
     }
@@ -195,26 +239,28 @@ bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::P
     return true;
 }
 
-bool setUnreadableFileAside(const QString& path, QString& message)
+bool replaceUnreadableFile(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
+                           QString& message)
 {
     message = QString();
-    const QFileInfo info(path);
-    if (!info.isFile())
-        return true;
-    const QString file = info.canonicalFilePath();
-    const QString name =
-        file + QLatin1String(".unreadable-") + QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-hhmmss"));
-    QString freeName = name;
-    for (int i = 2; QFileInfo::exists(freeName); i++)
-        freeName = name + QLatin1Char('-') + QString::number(i);
     const CFilePlace place(path);
-    QFile old(place.path());
-    const bool renamed = place.error().isEmpty() && old.rename(place.pathBeside(QFileInfo(freeName).fileName()));
-    message = renamed ? tr("The unreadable file %1 was renamed to %2").arg(file, freeName)
-                      : tr("Cannot rename the unreadable file %1 to %2: %3")
-                            .arg(file, freeName, place.error().isEmpty() ? old.errorString() : place.error());
+    const QFileInfo info(path);
+    if (!place.error().isEmpty() || !info.isFile())
+        return saveFileSafely(path, bytes, permissions, message);
+    const QString target = place.path();
+    CDraft draft { QFileInfo(target) };
+    if (!writeDraft(draft, path, target, bytes, permissions, message))
+        return false;
+    const QString file = info.canonicalFilePath();
+    const QString otherName = nameForUnreadable(file);
+    QString reason;
+    const bool replaced = replaceAndKeep(draft, target, place.pathBeside(QFileInfo(otherName).fileName()), reason);
+    message = replaced ? tr("The unreadable file %1 was renamed to %2").arg(file, otherName)
+                       : tr("Cannot rename the unreadable file %1 to %2: %3").arg(file, otherName, reason);
     writeSystemLog(message);
-    return renamed;
+    if (replaced)
+        synchroniseFolder(place);
+    return replaced;
 }
 
 void CUnreadableFiles::add(const QString& path)
@@ -235,18 +281,19 @@ void CUnreadableFiles::remove(const QString& path)
     mLastModified.remove(QFileInfo(path).absoluteFilePath());
 }
 
-bool CUnreadableFiles::makeRoom(const QString& path, QString& message)
+bool CUnreadableFiles::save(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
+                            QString& message)
 {
     message = QString();
     const QFileInfo info(path);
     const auto entry = mLastModified.constFind(info.absoluteFilePath());
     if (entry == mLastModified.constEnd())
-        return true;
+        return saveFileSafely(path, bytes, permissions, message);
     if (info.exists() && info.lastModified() != *entry) {
         message = cannotWrite(path, tr("Somebody has changed it since it couldn't be read"));
         return false;
     }
-    if (!setUnreadableFileAside(path, message))
+    if (!replaceUnreadableFile(path, bytes, permissions, message))
         return false;
     remove(path);
     return true;

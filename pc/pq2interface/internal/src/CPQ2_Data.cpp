@@ -35,17 +35,19 @@ void tell(const QString& text)
     showMessage(eError, text);
 }
 
-// A file with a mistake in it is still somebody's work. False when it stays in the way.
-bool rescueIfUnreadable(const QString& path)
+bool isUnreadable(const QString& path)
 {
     SConfiguration scratch;
-    if (parseConfiguration(contentOf(path).value_or(""), scratch).isEmpty())
-        return true;
+    return QFileInfo(path).isFile() && !parseConfiguration(contentOf(path).value_or(""), scratch).isEmpty();
+}
+
+// A file with a mistake in it is still somebody's work.
+bool replaceUnreadable(const QString& path, const QByteArray& bytes)
+{
     QString message;
-    const bool rescued = setUnreadableFileAside(path, message);
-    if (!message.isEmpty())
-        tell(message);
-    return rescued;
+    const bool replaced = replaceUnreadableFile(path, bytes, cUsualPermissions, message);
+    tell(message);
+    return replaced;
 }
 
 } // namespace
@@ -105,7 +107,8 @@ int CPQ2_Data::writeConfiguration(const QString& path)
         return 1;
     writeRegistryPath();
     const QString file = path.isEmpty() ? configurationFileName() : path;
-    return rescueIfUnreadable(file) && saveFile(file, formatConfiguration(configuration.get())) ? 0 : 1;
+    const auto save = isUnreadable(file) ? replaceUnreadable : saveFile;
+    return save(file, formatConfiguration(configuration.get())) ? 0 : 1;
 }
 
 int CPQ2_Data::readCompensationTable(const QString& path)

@@ -25,6 +25,6 @@ bool Desktop::setRegistryValue(const QString& key, const QString& name, const QS
 
     QString message;
     CPath::createDirectory(userDataDirectory());
-    return (isReadable || setUnreadableFileAside(path, message))
-           && saveFileSafely(path, copy.readAll(), copy.permissions(), message);
+    const auto save = isReadable ? saveFileSafely : replaceUnreadableFile;
+    return save(path, copy.readAll(), copy.permissions(), message);
 }

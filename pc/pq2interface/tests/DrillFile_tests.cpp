@@ -143,6 +143,8 @@ TEST_F(DrillFile, WhatAFileAsksForInVainIsReportedAsAnError)
         { "%SFA1B2*%", "the file's scale isn't applied. x: 1, y: 2" },
         { "%IR90*%", "the file's rotation isn't applied. angle: 90" },
         { "%LPD*MIA1B0*%", "the file's mirror isn't applied. x: 1, y: 0" },
+        { "X-1D03*X0Y2000001*Y0D02*", "the file's holes outside 0 to 200 mm aren't drilled. number: 2" },
+        { "G01D01*X5D02*Y5D01*X0*G01X5Y0*", "the file's lines drawn with D01 aren't drilled. number: 3" },
     };
     for (const auto& [text, error] : cases) {
         EXPECT_EQ(load(engine, cMm + text + "X10000D03*M02*"), 0);
@@ -154,7 +156,9 @@ TEST_F(DrillFile, WhatAFileAsksForInVainIsReportedAsAnError)
 TEST_F(DrillFile, AFileWithoutAnEndIsLoadedButMayLackHoles)
 {
     const std::pair<const char*, QByteArrayList> cases[] = {
-        { "", { "M02*", "\r\nM02\r\n", "M2 *", "M0*\n", "M00*\r\n\x1A\r\n", "G01*M02 \n" } },
+        { "",
+          { "M02*", "\r\nM02\r\n", "M2 *", "M0*\n", "M00*\r\n\x1A\r\n", "G01*M02 \n", "M02*M30*",
+            "M02*\r\nM01*\r\nG04 M30*" } },
         { "the file has no end (M02): holes may be missing",
           { "", "\r\n", "M01*", "G04 M02*", "M02*X10000D03*", '\0' + QByteArray("M02*") } },
     };

@@ -18,7 +18,7 @@ namespace {
 constexpr double cMmPerInch = 25.4;
 constexpr double cMaxCoordinate = 200; // mm; holes outside 0 to this are dropped
 
-constexpr int cFlash = 3;                // D code
+constexpr int cDraw = 1, cFlash = 3;     // D codes
 constexpr int cFirstTool = 10;           // the D codes from here on
 constexpr int cStop = 0, cEndOfFile = 2; // M codes; both end a file
 constexpr char cWhite[] = " \t\r\n";
@@ -210,7 +210,7 @@ bool CGerberReader::readMCode()
         return false;
     if (code != cEndOfFile)
         inform(fill("M-Code: %1", code));
-    hasEnd = code == cStop || code == cEndOfFile;
+    hasEnd = hasEnd || code == cStop || code == cEndOfFile;
     skipTo(closesFile ? "" : "*");
     return closesFile || takeIf('*') || refuseOpenBlock();
 }
@@ -264,6 +264,8 @@ bool CGerberReader::readCoordinates()
     }
     if (mDCode >= cFirstTool)
         return fail(fill("line %1: tool %2 can only be selected with G54D%2", mLine, mDCode));
+    const bool hasTarget = seen[0] || seen[1]; // X or Y; without them the code is only kept
+    lines += mDCode == cDraw && hasTarget;
     return mDCode != cFlash || addHole();
 }
 
@@ -274,8 +276,10 @@ bool CGerberReader::addHole()
     SHole hole = { mX * unit() / mDivisor, mY * unit() / mDivisor, mTool }; // 200 mm must come out as 200
     if (mSwapXY)
         std::swap(hole.x, hole.y);
-    if (std::min(hole.x, hole.y) < 0 || std::max(hole.x, hole.y) > cMaxCoordinate)
+    if (std::min(hole.x, hole.y) < 0 || std::max(hole.x, hole.y) > cMaxCoordinate) {
+        ++holesOutside;
         return true;
+    }
     if (mTool < 0 || mTool >= cMaxTools)
         return fail(fill("line %1: a hole needs tool %2, but there are only 0 to %3", mLine, mTool, cMaxTools - 1));
     holes.push_back(hole);

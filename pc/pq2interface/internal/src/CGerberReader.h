@@ -30,7 +30,8 @@ public:
     Holes holes;
     std::map<int, double> diameters; // by tool
     SDrillFileAttributes attributes;
-    bool hasEnd = false; // without one the file may have been cut
+    int holesOutside = 0, lines = 0; // dropped
+    bool hasEnd = false;             // without one the file may have been cut
 
 private:
     // Those that return bool have reported an error when it is false.

@@ -44,6 +44,16 @@ void reportUnapplied(const SDrillFileAttributes& file)
         showMessage(eError, fill("the file's rotation isn't applied. angle: %1", file.rotation));
 }
 
+void reportDropped(const CGerberReader& file)
+{
+    const auto report = [](const char* what, int number) {
+        if (number != 0)
+            showMessage(eError, fill("the file's %1 aren't drilled. number: %2", what, number));
+    };
+    report("holes outside 0 to 200 mm", file.holesOutside);
+    report("lines drawn with D01", file.lines);
+}
+
 bool isAccepted(u16 command, u16 state)
 {
     switch (command) {
@@ -131,6 +141,7 @@ int CProduct::loadGerberFile(const QString& fileName, const QString& directory, 
     mIsStartable = true;
     showMessage(eInformation, "gerber file successfully loaded ...");
     reportUnapplied(reader.attributes); // behind all else, where the log shows it
+    reportDropped(reader);
     if (!reader.hasEnd)
         showMessage(eError, "the file has no end (M02): holes may be missing");
     return 0;

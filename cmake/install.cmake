@@ -44,7 +44,8 @@ function(install_once file folder)
   cmake_path(GET file FILENAME name)
   list(JOIN ARGN " " options)
   install(CODE "
-    get_filename_component(installed \"\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\" ABSOLUTE)
+    set(installed \"\${CMAKE_INSTALL_PREFIX}/${folder}/${name}\")
+    cmake_path(ABSOLUTE_PATH installed)
     if(NOT EXISTS \"\$ENV{DESTDIR}\${installed}\")
       file(INSTALL \"${CMAKE_CURRENT_SOURCE_DIR}/${file}\" DESTINATION \"\${CMAKE_INSTALL_PREFIX}/${folder}\"
            RENAME \"${name}.new\" MESSAGE_NEVER ${options})

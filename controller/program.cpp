@@ -20,7 +20,8 @@ using namespace NCmdLine;
 
 namespace {
 
-// From the device settings. A machine without them gets a name after its network address, and settings with it.
+// From the device settings. A machine without them gets a name after its network address, and settings with it. Those
+// that can't be read are kept by the save: all names of the sub-devices stand in there, too.
 QString findMachineName()
 {
     const QString path = CPath::configPath(true) + Nz7FileNames::DEVICE_SETTINGS_FILENAME;
@@ -28,8 +29,6 @@ QString findMachineName()
     if (file.open(path, "1.0") == 0)
         return file.deviceSettings().deviceName("MOTIONCTL_L");
 
-    // All names of the sub-devices stand in there, too: somebody may want to repair it.
-    QFile::rename(path, path + ".bak");
     const QList<QNetworkAddressEntry> addresses = QNetworkInterface::interfaceFromName("eth0").addressEntries();
     const QString name = "PQ2_" + (addresses.isEmpty() ? QString() : addresses.first().ip().toString());
     CDeviceSettings settings;

@@ -1,5 +1,7 @@
 // The options of the controller, and where it has its name from.
 #include "Arguments.h"
+#include "FullDisk.h"
+#include "TestFiles.h"
 #include "commandline.h"
 #include "program.h"
 
@@ -76,8 +78,11 @@ TEST(CommandLine, KeepsSettingsThatItCannotRead)
 {
     const char* text = "<Zor7DeviceSettings version=\"1.0\"><Device><Name>Press 3</Device>";
     writeSettings(text);
+    {
+        const FullDisk disk;
+        EXPECT_EQ(read({}).MachineName, "PQ2_");
+    }
+    EXPECT_EQ(contentOf(cSettings), text);
     EXPECT_EQ(read({}).MachineName, "PQ2_");
-    QFile kept(cSettings + ".bak");
-    ASSERT_TRUE(kept.open(QFile::ReadOnly));
-    EXPECT_EQ(kept.readAll(), text);
+    EXPECT_EQ(contentsSetAside(cSettings), QByteArrayList({ text }));
 }

@@ -8,6 +8,7 @@
 #include "gantrylevel.h"
 #include "homing.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mailbox.h"
 #include "mathematics.h"
 #include "powerorders.h"
@@ -79,7 +80,7 @@ u32 calibrateDrive(u16 drive, i64 position)
 {
     Steps steps;
     prepare(steps, { drive });
-    localsOf(drive).FaultReactionDone = 0;
+    awaitNextStop(drive);
     steps.then(DCMD_turnOn, drive, 0).pause(cShortPause);
     steps.then(DCMD_isReadyToMove, drive)
         .then(DCMD_isCancel, drive)

@@ -79,7 +79,7 @@ void serveCommand(u16 drive, u8& retries)
     clearState(drive, eFLG_Done);
     const Command command = readCommand(drive, &retries);
     const DV::Order order(arrivalOf(drive));
-    localsOf(drive).FaultReactionDone = 0;
+    awaitNextStop(drive);
     setRunning(drive, command.code);
     setState(drive, eFLG_Busy);
 

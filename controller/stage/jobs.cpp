@@ -6,6 +6,7 @@
 #include "driveroutines.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "machinestop.h"
 
 namespace NLxc40 {
 
@@ -31,9 +32,13 @@ u32 resultOfJob(u16 drive, u32 result)
 
 void clearFaultsForJob(u16 commanded, u16 drives)
 {
+    for (const u16 drive : drivesIn(drives)) // at once: the others would heed it meanwhile
+        clearShownFault(drive, commanded);
+    forgetOldErrors(drives);
     PQ2_clearFaults(drives, commanded);
     for (const u16 drive : drivesIn(drives))
         localsOf(drive).FaultReactionDone = 0;
+    forgetOldErrors(drives); // the cycle may have shown some anew
 }
 
 u32 enableDrives(u16 commanded, std::initializer_list<JobDrive> drives)

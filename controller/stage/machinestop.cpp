@@ -1,4 +1,4 @@
-// Keeps in which cycle the machine last had to stop, and up to which one each drive has heeded that.
+// Keeps when the machine last had to stop, and for each drive what it hasn't heeded of that.
 #include "machinestop.h"
 
 #include "commandline.h"
@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <utility>
 
 namespace NLxc40 {
 
@@ -23,9 +24,11 @@ namespace {
 // A drive may have to brake before, and the slave of a gantry has its way to the master. A silent one never comes on.
 constexpr u64 cTimeToComeOn = 5 * cCyclesPerSecond;
 
-// In cycles. Only tasks use those of the second line.
-std::atomic<u64> lastErrors;
-u64 lastFailure, heededStops[cMailboxDrives]; // each drive has heeded that one and all before
+std::atomic<u64> lastNewError; // cycle
+u64 lastFailure;               // the same, of a command; for the tasks
+u16 errorsBefore;              // in the cycle before
+
+std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
 
 bool isArmed()
 {
@@ -39,7 +42,13 @@ bool isStopped(u16 errors = NTypes::U16_MAX)
 
 u64 lastStop()
 {
-    return std::max<u64>(lastErrors, lastFailure);
+    return std::max<u64>(lastNewError, lastFailure);
+}
+
+void tellDrives(u16 errors)
+{
+    for (std::atomic<u16>& each : unheeded)
+        each |= errors;
 }
 
 u8 pendingCode(u16 drive)
@@ -92,14 +101,21 @@ void watchMachine(u16 otherErrors)
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         errors |= isStoppingTheMachine(drive) ? maskOf(drive) : 0;
     __atomic_store_n(&psQN_Lxc40->ErrorFlags, errors, __ATOMIC_RELAXED);
-    if (errors != 0 && isArmed())
-        lastErrors = Cyclic::CycleNumber.load();
+
+    const u16 stopping = isArmed() ? errors : u16 {};
+    const u16 newErrors = stopping & static_cast<u16>(~std::exchange(errorsBefore, stopping));
+    if (newErrors == 0)
+        return;
+    lastNewError = Cyclic::CycleNumber.load();
+    tellDrives(newErrors);
 }
 
-void noteFailure(u64 cycle)
+void noteFailure(u16 drive, u64 cycle)
 {
-    if (isArmed())
-        lastFailure = cycle;
+    if (!isArmed())
+        return;
+    lastFailure = cycle;
+    tellDrives(maskOf(drive));
 }
 
 bool isMachineStop()
@@ -114,16 +130,27 @@ void traceMachineStop()
 
 bool mustReact(u16 drive)
 {
-    const bool hasReacted = localsOf(drive).FaultReactionDone != 0;
-    if (!hasReacted && isMoving(drive))
-        return isStopped() || lastStop() > heededStops[drive];
-    heededStops[drive] = lastStop();
-    return !hasReacted && !isPending(controlWord(drive), stateOf(drive)) && isStopped(errorsForResting(drive));
+    if (localsOf(drive).FaultReactionDone != 0)
+        return false;
+    if (isMoving(drive))
+        return isStopped() || unheeded[drive] != 0;
+    unheeded[drive] = 0;
+    return !isPending(controlWord(drive), stateOf(drive)) && isStopped(errorsForResting(drive));
 }
 
-void forgetShownErrors(u16 drive)
+void awaitNextStop(u16 drive)
 {
-    heededStops[drive] = std::max<u64>(heededStops[drive], lastErrors);
+    if (std::exchange(localsOf(drive).FaultReactionDone, u8 { 0 }) != 0)
+        unheeded[drive] = 0;
+}
+
+void forgetOldErrors(u16 drives)
+{
+    const bool isOver = !DV::hasComeSince(lastStop());
+    for (const u16 drive : drivesIn(drives)) {
+        const bool isHeeded = isOver || localsOf(drive).FaultReactionDone != 0;
+        unheeded[drive] &= isHeeded ? u16 {} : static_cast<u16>(~drives);
+    }
 }
 
 } // namespace NLxc40

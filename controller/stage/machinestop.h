@@ -17,7 +17,7 @@ namespace NLxc40 {
 void watchMachine(u16 otherErrors);
 
 // A command has failed in this cycle. The host may reset its drive before the next one, which then sees no error.
-void noteFailure(u64 cycle);
+void noteFailure(u16 drive, u64 cycle);
 
 // For the task of a command.
 bool isMachineStop();
@@ -25,6 +25,9 @@ void traceMachineStop();
 
 // For the task of a drive that has none. It asks in every cycle.
 bool mustReact(u16 drive);
-void forgetShownErrors(u16 drive); // they are cleared: it needn't react to them any more
+void awaitNextStop(u16 drive); // after a reaction there is no other until this
+
+// For a job, which clears the errors of its drives: they don't react to those, nor to what was before its command.
+void forgetOldErrors(u16 drives);
 
 } // namespace NLxc40

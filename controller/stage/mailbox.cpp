@@ -228,7 +228,7 @@ int quitCommand(int drive, int result)
         clearShownError(number);
     } else {
         failedAt[number] = std::max<u64>(Cyclic::CycleNumber, arrivalOf(number)); // a task can be faster than the cycle
-        noteFailure(*failedAt[number]);
+        noteFailure(number, *failedAt[number]);
         statusOf(number).Error = static_cast<u16>(result);
         setState(number, eFLG_Err);
     }

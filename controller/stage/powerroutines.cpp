@@ -3,7 +3,6 @@
 
 #include "drive.h"
 #include "errorcodes.h"
-#include "machinestop.h"
 #include "mailbox.h"
 #include "powerorders.h"
 
@@ -145,7 +144,6 @@ u32 PQ2_clearFaults(u16 mask, u16 task)
         clearShownFault(drive, task); // at once, or the first of several drives to be reset stops again for the others
         DCMD_clearError(drive);
         clearShownFault(drive, task);
-        forgetShownErrors(drive);
     }
     return 0;
 }

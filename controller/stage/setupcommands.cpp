@@ -8,6 +8,7 @@
 #include "errorcodes.h"
 #include "hostunits.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mathematics.h"
 #include "sg.h"
 #include "vx2.h"
@@ -69,7 +70,7 @@ u32 resetFault(const Command& command)
     const u16 slave = gantrySlaveOf(command.drive).value_or(command.drive);
     for (const u16 drive : { command.drive, slave }) {
         clearShownFault(drive, command.drive);
-        localsOf(drive).FaultReactionDone = 0;
+        awaitNextStop(drive);
     }
     PQ2_clearFaults(maskOf(command.drive) | maskOf(slave), command.drive);
     return 0;

@@ -277,6 +277,40 @@ TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
         }
 }
 
+TEST_F(MachineStop, ReachesAJobAlsoWhileItsDriveIsBeingReset)
+{
+    start();
+    home({ 0, 1, 3 });
+    for (int drive = 0; drive < cDrives; ++drive)
+        InitPar[drive].FaultReactionCode = eFR_Stop;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    const auto expectStop = [&] { // by an error that is over at once
+        EXPECT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+        EXPECT_EQ(host.run(3, eCMD_setVelocity, { 0, mm }), 0u);
+        EXPECT_EQ(host.result(0, 1), eERR_MachineStop);
+    };
+    host.start(0, eCMD_doJumpCut);
+    host.wait(0.5);
+    host.start(1, eCMD_FaultReset); // its Z
+    expectStop();
+
+    host.wait(0.1);
+    ASSERT_EQ(host.run(3, eCMD_FaultReset), 0u);
+    host.start(0, eCMD_doJumpCut); // resets the errors that its drives still show
+    expectStop();
+}
+
+TEST_F(MachineStop, EndsForAJobWithTheErrorsOfItsDrives)
+{
+    startWithStopInput();
+    home({ 0, 1 });
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    ASSERT_EQ(host.run(0, eCMD_doArc), eERR_WrongCommand);
+    host.start(0, eCMD_doJumpCut);
+    host.wait(0.1);
+    EXPECT_TRUE(host.isPending(0)) << host.error(0);
+}
+
 TEST_F(MachineStop, ReachesTheDriveOfAJobAgainWhenTheJobHasClearedItsFault)
 {
     startWithStopInput();
@@ -433,6 +467,33 @@ TEST_F(MachineStop, LetsTheHostHomeTheDriveThatStillBrakesAndSwitchTheOthersOn)
         expectPowerAfter(eCMD_doPowerOn, { 0, 2, 3 });
         EXPECT_EQ(host.result(1), 0u);
         EXPECT_TRUE(isOn(0) && isOn(1));
+    }
+}
+
+TEST_F(MachineStop, LetsTheHostMoveInTheCycleAfterTheOn)
+{
+    start();
+    home({ 0, 1, 2, 3 });
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    const struct {
+        u8 reaction; // of drive 0: one that is off takes less time to come on
+        std::initializer_list<int> awaited;
+        u8 code;
+    } cases[] = { { eFR_Off, { 0 }, eCMD_goPosition }, { eFR_Stop, { 0, 1, 2, 3 }, eCMD_doJumpCut } };
+    for (const auto& c : cases) {
+        for (int drive = 0; drive < cDrives; ++drive)
+            InitPar[drive].FaultReactionCode = drive == 0 ? c.reaction : u8 { eFR_Stop };
+        ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+        host.wait(0.1);
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.write(drive, eCMD_doPowerOn);
+        for (const int drive : c.awaited)
+            ASSERT_EQ(host.result(drive), 0u);
+        host.start(0, c.code, { 0, 100 * mm });
+        host.wait(0.1);
+        EXPECT_TRUE(host.isPending(0)) << +c.code << " answers " << host.error(0);
+        host.cancel(0);
+        host.wait(0.5);
     }
 }
 

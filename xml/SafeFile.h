@@ -22,6 +22,10 @@ Z7_EXPORT bool saveFileSafely(const QString& path, const QByteArray& bytes, QFil
 Z7_EXPORT bool replaceUnreadableFile(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions,
                                      QString& message);
 
+// Only renames it, before something else writes to its path. Whoever has the new text takes the function above: a full disk
+// would leave him with no file.
+Z7_EXPORT bool setUnreadableFileAside(const QString& path, QString& message);
+
 // The files that exist but weren't loaded. One may hold a whole machine's parameters behind one typing error.
 class Z7_EXPORT CUnreadableFiles
 {
@@ -33,6 +37,7 @@ public:
     // Saves to any path, but replaces a file of this list as one that can't be read. If somebody has changed it since
     // it was added, it stays and the answer is false.
     bool save(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& message);
+    bool makeRoom(const QString& path, QString& message); // the same before something else writes there
 
 private:
     QHash<QString, QDateTime> mLastModified; // by absolute path

@@ -232,3 +232,18 @@ TEST(SafeFile, NeverOverwritesAFileThatWasSetAsideEarlier)
     }
     EXPECT_EQ(QDir("/tmp").entryList({ "parameter.xml.unreadable-*" }).size(), 3);
 }
+
+TEST(SafeFile, MakesRoomForWhateverElseWritesThere)
+{
+    QString message;
+    EXPECT_TRUE(setUnreadableFileAside(cPath, message)) << "there is none";
+    EXPECT_EQ(message, "");
+    writeFile(cPath, "mistyped");
+    CUnreadableFiles files;
+    EXPECT_TRUE(files.makeRoom(cPath, message));
+    EXPECT_EQ(readFile(cPath), "mistyped") << "it could be read";
+    files.add(cPath);
+    EXPECT_TRUE(files.makeRoom(cPath, message));
+    EXPECT_FALSE(QFile::exists(cPath));
+    EXPECT_EQ(readFile(message.section(' ', -1)), "mistyped");
+}

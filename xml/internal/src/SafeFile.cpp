@@ -216,6 +216,25 @@ QString nameForUnreadable(const QString& file)
     return freeName;
 }
 
+// Without a reason it has been renamed.
+QString tellOfRenaming(const QString& file, const QString& otherName, const QString& reason)
+{
+    const QString message = reason.isEmpty()
+                                ? tr("The unreadable file %1 was renamed to %2").arg(file, otherName)
+                                : tr("Cannot rename the unreadable file %1 to %2: %3").arg(file, otherName, reason);
+    writeSystemLog(message);
+    return message;
+}
+
+bool isUnchanged(const QString& path, const QDateTime& lastModified, QString& message)
+{
+    const QFileInfo info(path);
+    if (!info.exists() || info.lastModified() == lastModified)
+        return true;
+    message = cannotWrite(path, tr("Somebody has changed it since it couldn't be read"));
+    return false;
+}
+
 } // namespace
 
 bool saveFileSafely(const QString& path, const QByteArray& bytes, QFileDevice::Permissions permissions, QString& error)
@@ -255,12 +274,26 @@ bool replaceUnreadableFile(const QString& path, const QByteArray& bytes, QFileDe
     const QString otherName = nameForUnreadable(file);
     QString reason;
     const bool replaced = replaceAndKeep(draft, target, place.pathBeside(QFileInfo(otherName).fileName()), reason);
-    message = replaced ? tr("The unreadable file %1 was renamed to %2").arg(file, otherName)
-                       : tr("Cannot rename the unreadable file %1 to %2: %3").arg(file, otherName, reason);
-    writeSystemLog(message);
+    message = tellOfRenaming(file, otherName, reason);
     if (replaced)
         synchroniseFolder(place);
     return replaced;
+}
+
+bool setUnreadableFileAside(const QString& path, QString& message)
+{
+    message = QString();
+    const QFileInfo info(path);
+    if (!info.isFile())
+        return true;
+    const QString file = info.canonicalFilePath();
+    const QString otherName = nameForUnreadable(file);
+    const CFilePlace place(path);
+    QString reason = place.error();
+    if (QFile old(place.path()); reason.isEmpty() && !old.rename(place.pathBeside(QFileInfo(otherName).fileName())))
+        reason = old.errorString();
+    message = tellOfRenaming(file, otherName, reason);
+    return reason.isEmpty();
 }
 
 void CUnreadableFiles::add(const QString& path)
@@ -285,15 +318,22 @@ bool CUnreadableFiles::save(const QString& path, const QByteArray& bytes, QFileD
                             QString& message)
 {
     message = QString();
-    const QFileInfo info(path);
-    const auto entry = mLastModified.constFind(info.absoluteFilePath());
+    const auto entry = mLastModified.constFind(QFileInfo(path).absoluteFilePath());
     if (entry == mLastModified.constEnd())
         return saveFileSafely(path, bytes, permissions, message);
-    if (info.exists() && info.lastModified() != *entry) {
-        message = cannotWrite(path, tr("Somebody has changed it since it couldn't be read"));
+    if (!isUnchanged(path, *entry, message) || !replaceUnreadableFile(path, bytes, permissions, message))
         return false;
-    }
-    if (!replaceUnreadableFile(path, bytes, permissions, message))
+    remove(path);
+    return true;
+}
+
+bool CUnreadableFiles::makeRoom(const QString& path, QString& message)
+{
+    message = QString();
+    const auto entry = mLastModified.constFind(QFileInfo(path).absoluteFilePath());
+    if (entry == mLastModified.constEnd())
+        return true;
+    if (!isUnchanged(path, *entry, message) || !setUnreadableFileAside(path, message))
         return false;
     remove(path);
     return true;

@@ -47,7 +47,7 @@ bool isOffLast(int drive); // the latest order, whoever asks: the drive may stil
 
 // --- Since the calling task's command ---
 
-bool hasComeSince(u64 cycle);    // what has come in that one, or in the same
+bool hasComeSince(u64 cycle);    // what came in that cycle, also if it is the command's own
 bool isOffSince(int drive);      // or in the same cycle
 bool isOnSince(int drive);       // in a later cycle, and not switched off after that
 bool isComingOnSince(int drive); // such an order is being carried out

@@ -549,7 +549,7 @@ u32 setEncoderEmulation_Mode0(u16 drive, i32 pixelSize, i32 areaStart, i32 areaE
     const std::optional<i64> start = toPosition(drive, areaStart), end = toPosition(drive, areaEnd);
     if (!start || !end)
         return eERR_PositionOutOfLimits;
-    if (machineStop == eMachineStop_Heeded && isMachineStop()) // here already: the area before stays as it is
+    if (machineStop == eMachineStop_Heeded && isMachineStop(drive)) // here already: the area before stays as it is
         return doFaultReaction(drive);
 
     tryToWrite(drive, { { eVX2_OutputMode, par.EncMode },

@@ -228,7 +228,7 @@ private:
 
     std::optional<u32> findEnd() const
     {
-        if (isMachineStop())
+        if (isMachineStop(mDrive))
             return eERR_MachineStop;
         if (commandCode(mDrive) != eCMD_doFocusControl)
             return eERR_None;
@@ -304,7 +304,7 @@ u32 doCMD_adjustFocus(u16 drive, Entry sensor, Entry output, i32 start)
         reserveOutput(enableInputOf(drive));
     if (const u32 error = checkReady(drive))
         return error;
-    if (!isMachineStop()) // that ends the control at once, and nothing may move before
+    if (!isMachineStop(drive)) // that ends the control at once, and nothing may move before
         if (const u32 error = goToStart(drive, start))
             return error;
     return control.run(start);

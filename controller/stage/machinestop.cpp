@@ -24,11 +24,15 @@ namespace {
 // A drive may have to brake before, and the slave of a gantry has its way to the master. A silent one never comes on.
 constexpr u64 cTimeToComeOn = 5 * cCyclesPerSecond;
 
+// Not at once: a positioning that has yet to begin may only miss its drive for a moment, and would begin after the stop.
+constexpr u64 cTimeToForget = cCyclesPerSecond / 20;
+
 std::atomic<u64> lastNewError; // cycle
 u64 lastFailure;               // the same, of a command; for the tasks
 u16 errorsBefore;              // in the cycle before
 
 std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
+u64 forgotten[cMailboxDrives];             // for each task the cycle of the last stop that its command has forgotten
 
 bool isArmed()
 {
@@ -118,9 +122,16 @@ void noteFailure(u16 drive, u64 cycle)
     tellDrives(maskOf(drive));
 }
 
-bool isMachineStop()
+bool isMachineStop(u16 task)
 {
-    return isStopped() || DV::hasComeSince(lastStop());
+    return isStopped() || (lastStop() > forgotten[task] && DV::hasComeSince(lastStop()));
+}
+
+void forgetMachineStop(u16 task)
+{
+    const u64 last = lastStop();
+    if (Cyclic::CycleNumber >= last + cTimeToForget)
+        forgotten[task] = last;
 }
 
 void traceMachineStop()

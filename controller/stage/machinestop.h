@@ -3,7 +3,8 @@
 // A stop is an event. It may be over in the next cycle, as a host can reset or switch on the faulty drive at once, but
 // every drive that moves hears of it:
 //
-//   a command that moves drives       heeds every stop since it came
+//   a command that moves drives       heeds every stop since it came. One that goes on all the same forgets the stop,
+//                                     or its answer would stop the machine again, long after
 //   a drive that moves without one    heeds every stop since its task last looked: in a gear, for a job or an application
 //   a drive that rests                heeds what is wrong now, but not the old errors of drives that are being switched on
 //                                     or homed: the first to come on would lose its power again for the others
@@ -20,7 +21,8 @@ void watchMachine(u16 otherErrors);
 void noteFailure(u16 drive, u64 cycle);
 
 // For the task of a command.
-bool isMachineStop();
+bool isMachineStop(u16 task);
+void forgetMachineStop(u16 task); // in every cycle in which it hears of one and goes on; it takes 50 ms
 void traceMachineStop();
 
 // For the task of a drive that has none. It asks in every cycle.

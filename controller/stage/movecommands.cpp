@@ -160,7 +160,7 @@ u32 waitInPosition(const SavedProfile& profile, i64 target, std::optional<Curren
 {
     const u16 drive = profile.drive;
     for (;; RT_waitNextNRTCycle()) {
-        if (isMachineStop())
+        if (isMachineStop(drive))
             return reactToMachineStop(profile);
         const u8 code = commandCode(drive);
         if (code != eCMD_goPosition && code != eCMD_goPosition_StopOnCurrentLimit)
@@ -190,7 +190,7 @@ u32 position(const Command& command)
 
     setEncoderParameter(drive);
     const i64 target = *toPosition(drive, command.P1);
-    if (isMachineStop()) // a move that has begun would go on under some reactions
+    if (isMachineStop(drive)) // a move that has begun would go on under some reactions
         steps.then([&] { return reactToMachineStop(profile); });
     steps.then(DCMD_startPositioning, drive, target, velocity);
     steps.then([&] { return waitInPosition(profile, target, currentLimit); });
@@ -209,7 +209,7 @@ u32 reactToMachineStop(u16 x, u16 y)
 u32 waitForVector(Goal goalX, Goal goalY)
 {
     const u16 x = goalX.drive, y = goalY.drive;
-    for (; commandCode(x) == eCMD_doVector && !isMachineStop(); RT_waitNextNRTCycle()) {
+    for (; commandCode(x) == eCMD_doVector && !isMachineStop(x); RT_waitNextNRTCycle()) {
         const std::optional<u32> outcome = outcomeOfMove({ goalX, goalY });
         if (!outcome)
             continue;
@@ -218,7 +218,7 @@ u32 waitForVector(Goal goalX, Goal goalY)
         return *outcome;
     }
     Log::trace(cDebugDetails, "\ncanceled, Position: %lld", dataOf(x).s_act_0);
-    if (isMachineStop())
+    if (isMachineStop(x))
         return reactToMachineStop(x, y);
     stopAndWait({ x, y }, eStop_Standard);
     return eERR_CommandCanceled;
@@ -242,7 +242,7 @@ u32 vector(const Command& command)
     setEncoderParameter(x);
     const i64 velocity = scanningVelocity(profile, command.P3);
     const Goal goalX { x, *toPosition(x, command.P1) }, goalY { y, *toPosition(y, command.P2) };
-    const bool isStopped = isMachineStop(); // a move that has begun would go on under some reactions
+    const bool isStopped = isMachineStop(x); // a move that has begun would go on under some reactions
     if (!isStopped)
         steps.then(startVector, x, y, goalX.target, goalY.target, velocity);
     profile.restore(); // for a way to the park position
@@ -262,7 +262,7 @@ u32 stopVelocityMoveForMachine(u16 drive)
 u32 watchVelocityMove(u16 drive)
 {
     for (;; RT_waitNextNRTCycle()) {
-        if (isMachineStop())
+        if (isMachineStop(drive))
             return stopVelocityMoveForMachine(drive);
         const u8 code = commandCode(drive);
         if (code != eCMD_goVelocity) {
@@ -285,7 +285,7 @@ u32 moveAtVelocity(u16 drive, i64 velocity)
     std::optional<WithoutLimits> limits;
     if (!hasFlag(dataOf(drive), cDFR_IsCalibrated)) // they mean nothing to a drive that doesn't know where it is
         limits.emplace(drive);
-    if (isMachineStop())
+    if (isMachineStop(drive))
         return stopVelocityMoveForMachine(drive);
     return Steps().then(DCMD_doMove, drive, velocity).then(watchVelocityMove, drive).result();
 }
@@ -294,7 +294,7 @@ u32 moveAtVelocity(u16 drive, i64 velocity)
 
 u32 checkConditionsJL(u16 drive)
 {
-    if (isMachineStop()) {
+    if (isMachineStop(drive)) {
         traceMachineStop();
         Log::trace(cDebugDetails, "\n  ... LXC40.checkConditionsJL(). Drive: %x, Machine Stopp", drive);
         return eERR_MachineStop;
@@ -392,6 +392,17 @@ std::optional<u32> followHostJL(Command asked, const RampsJL& ramps, std::option
     }
 }
 
+// While another command has the drive. A job hears of a stop by that; any other sees to its drives itself.
+bool reactWhileLent(u16 drive)
+{
+    if (!isMachineStop(drive))
+        return false;
+    const bool hasReacted = reactWithoutCommand(drive);
+    if (!hasReacted && !hasLostADrive(leaderOf(drive))) // else the reaction waits for a step of the job
+        forgetMachineStop(drive);
+    return hasReacted;
+}
+
 u32 cancelJL(u16 drive)
 {
     if (dataOf(drive).sg_function == SG_STATE_Hold)
@@ -465,7 +476,7 @@ u32 doDCMD_goPositionJL(const Command& command)
                     doFaultReaction(drive);
                 return endJL(drive, *end);
             }
-        } else if (isMachineStop() && reactWithoutCommand(drive)) { // a job had it, and hears of the stop by that
+        } else if (reactWhileLent(drive)) {
             return endJL(drive, eERR_MachineStop);
         } else if (commandCode(drive) != eCMD_goPositionJL) {
             return 0;

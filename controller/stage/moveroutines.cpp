@@ -112,7 +112,7 @@ std::optional<u32> outcomeOfMove(Goals goals)
 
 u32 moveTo(u16 drive, i64 target, EMachineStop machineStop)
 {
-    const auto isStopped = [=] { return machineStop == eMachineStop_Heeded && isMachineStop(); };
+    const auto isStopped = [=] { return machineStop == eMachineStop_Heeded && isMachineStop(drive); };
     if (isStopped())
         return doFaultReaction(drive);
     if (const u32 error = DCMD_startPositioning(drive, target, 0))
@@ -120,8 +120,11 @@ u32 moveTo(u16 drive, i64 target, EMachineStop machineStop)
     for (; !isCancelRequested(drive); RealTime::RT_waitNextNRTCycle()) {
         if (const std::optional<u32> outcome = outcomeOfMove({ { drive, target } }))
             return *outcome;
-        if (isStopped() && hasFaultReaction(drive)) // else it runs on to its end
+        if (!isStopped())
+            continue;
+        if (hasFaultReaction(drive))
             return doFaultReaction(drive);
+        forgetMachineStop(drive); // it runs on to its end
     }
     stopAndWait({ drive }, eStop_Profile);
     return eERR_CommandCanceled;

@@ -200,6 +200,27 @@ TEST_F(FocusControl, NeitherBeginsTheWayToItsStartInAMachineStopNorGoesOnWithIt)
     EXPECT_LT(height(), 30 * mm);
 }
 
+TEST_F(FocusControl, HeedsEveryShortStopButOneOnAWayThatRunsOnToItsEnd)
+{
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    const auto stopShortly = [&] {
+        ASSERT_EQ(host.run(0, eCMD_doArc), eERR_WrongCommand);
+        ASSERT_EQ(host.run(0, eCMD_FaultReset), 0u);
+    };
+    block().FOCUS_DEBUG = eFD_BN_PositioningOnly;
+    host.start(mcZ, eCMD_doFocusControl, { 0, 0, 0, 100 * mm });
+    ASSERT_TRUE(host.waitUntil([] { return height() > 20 * mm; }));
+    stopShortly();
+    host.wait(5);
+    EXPECT_TRUE(host.isPending(mcZ)) << host.error(mcZ);
+    EXPECT_EQ(height(), 90 * mm);
+
+    block().FOCUS_DEBUG = eFD_BN_EnableDelay; // it looks every 150 ms
+    host.wait(0.2);
+    stopShortly();
+    EXPECT_EQ(host.result(mcZ, 1), eERR_MachineStop);
+}
+
 TEST_F(FocusControl, StandsAfterEveryMeanderThatHasSwitchedItOn)
 {
     constexpr u32 cEnable = 1 << 5; // the output, wired to the input

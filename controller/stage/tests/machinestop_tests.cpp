@@ -300,6 +300,47 @@ TEST_F(MachineStop, ReachesAJobAlsoWhileItsDriveIsBeingReset)
     expectStop();
 }
 
+// It rests on the drive that the cut uses. Had it kept the stop in mind, its answer would bring the next one.
+TEST_F(MachineStop, IsOverForAPositioningThatCouldNotHeedIt)
+{
+    start();
+    home({ 0, 1 });
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    host.start(1, eCMD_goPositionJL, { 0, 5 * mm });
+    host.wait(1);
+    host.start(0, eCMD_doJumpCut);
+    ASSERT_TRUE(host.waitUntil([&] { return host.position(0) > 55 * mm; }));
+    ASSERT_EQ(host.run(2, eCMD_doArc), eERR_WrongCommand);
+    ASSERT_EQ(host.run(2, eCMD_FaultReset), 0u);
+    EXPECT_EQ(host.result(0), 0u);
+    host.wait(0.1);
+    EXPECT_TRUE(host.isPending(1)) << host.error(1);
+    EXPECT_EQ(+block().ErrorFlags, 0);
+}
+
+// The reaction waits until the gantry is coupled, and comes before the job, which gives up, switches it off again.
+TEST_F(MachineStop, IsHeededByAPositioningWhoseDriveAJobIsSwitchingOn)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    start();
+    home({ 0, 1 });
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    ASSERT_EQ(host.run(0, eCMD_doPowerOff), 0u);
+    host.start(1, eCMD_goPositionJL, { 0, 5 * mm });
+    host.wait(1);
+    host.start(0, eCMD_doJumpCut);
+    ASSERT_TRUE(host.waitUntil([] { return !isOn(2); }));
+    ASSERT_TRUE(host.waitUntil([] { return isOn(1) && isOn(2); }));
+    host.wait(0.2); // the slave is level, and about to be coupled
+    ASSERT_EQ(host.run(3, eCMD_doArc), eERR_WrongCommand);
+    ASSERT_EQ(host.run(3, eCMD_FaultReset), 0u);
+    EXPECT_EQ(host.result(0), eERR_MachineStop);
+    EXPECT_EQ(host.result(1), eERR_MachineStop);
+    host.wait(0.1);
+    EXPECT_TRUE(isOn(1) && isOn(2));
+}
+
 TEST_F(MachineStop, EndsForAJobWithTheErrorsOfItsDrives)
 {
     startWithStopInput();

@@ -127,4 +127,20 @@ bool hasFaultReaction(u16 drive);             // one that does something
 bool reactWithoutCommand(u16 drive);          // unless another task leads the drive, and isn't a job
 u32 PQ2_clearFaults(u16 mask, u16 task);
 
+// For the scope of a job: if only its commanded drive has a fault reaction, that counts for all its drives.
+class SharedReaction
+{
+public:
+    SharedReaction(u16 commanded, u16 drives);
+    ~SharedReaction();
+    SharedReaction(const SharedReaction&) = delete;
+    SharedReaction& operator=(const SharedReaction&) = delete;
+
+    // The result of the job, but the fault of the commanded drive if the others have reacted to that.
+    u32 faultOr(u32 result) const;
+
+private:
+    const u16 mCommanded, mFollowers;
+};
+
 } // namespace NLxc40

@@ -5,7 +5,11 @@
 #include "drive.h"
 #include "errorcodes.h"
 #include "log.h"
+#include "machinestop.h"
 #include "mailbox.h"
+#include "realtime.h"
+
+#include <algorithm>
 
 namespace NLxc40 {
 
@@ -22,11 +26,14 @@ void switchOff(u16 drive, u64 reactionCycle)
         DCMD_turnOff(*slave);
 }
 
+std::optional<u16> followed[cMailboxDrives]; // in a job: the drive whose reaction counts for this one, too
+
 // The slave of a gantry has that of its master, but doesn't park without it.
 u8 reactionOf(u16 drive)
 {
     const std::optional<u16> master = gantryMasterOf(drive);
-    const u8 mode = InitPar[master.value_or(drive)].FaultReactionCode;
+    const u16 leading = master.value_or(drive);
+    const u8 mode = InitPar[followed[leading].value_or(leading)].FaultReactionCode;
     return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
 }
 
@@ -48,8 +55,10 @@ public:
         const u32 cause = findCause();
         finishMotion();
         holdTarget(mDrive);
-        if (localsOf(mDrive).FaultReactionDone != 0) // else it would look like the answer to a command since
+        if (localsOf(mDrive).FaultReactionDone != 0) { // else it would look like the answer to a command since
+            noteLateStop(mDrive, mCycle);
             showError(mDrive, cause);
+        }
         const u32 result = mError != 0 ? mError : u32 { eERR_MachineStop };
         Log::trace(cDebugInformation, "\n  ... LXC40. Fault Reaction. Drive: %x, Return, Fault: %x, Error: %x", mDrive,
                    statusOf(mDrive).Error, mError);
@@ -98,6 +107,14 @@ private:
     const u64 mCycle = Cyclic::CycleNumber - 1; // what comes in the one in which it begins waits already
 };
 
+u16 followersOf(u16 commanded, u16 drives)
+{
+    const u16 others = drives & static_cast<u16>(~maskOf(commanded));
+    const DriveList list = drivesIn(others);
+    const bool isOnlyOne = hasFaultReaction(commanded) && std::none_of(list.begin(), list.end(), hasFaultReaction);
+    return isOnlyOne ? others : u16 {};
+}
+
 } // namespace
 
 bool hasFaultReaction(u16 drive)
@@ -124,10 +141,41 @@ bool reactWithoutCommand(u16 drive)
 {
     if (gantryMasterOf(drive) && DCMD_isFlagSet(drive, TG::cDFR_PowerStageOff))
         return false;
+    if (followed[drive] && !concernsJob(*followed[drive])) // as without a reaction
+        return false;
     const Lead lead(drive, maskOf(drive), hasFaultReaction(drive) ? eFor_Reaction : eFor_Command);
     if (lead.refusal() == 0)
         doFaultReaction(drive);
     return lead.refusal() == 0;
+}
+
+// --- In a job ---
+
+SharedReaction::SharedReaction(u16 commanded, u16 drives)
+    : mCommanded(commanded), mFollowers(followersOf(commanded, drives))
+{
+    if (mFollowers == 0)
+        return;
+    for (const u16 drive : drivesIn(mFollowers))
+        followed[drive] = commanded;
+    if (startHeeding(commanded, drives))
+        RealTime::RT_waitNextNRTCycle(); // their tasks react before the job takes them any further
+}
+
+SharedReaction::~SharedReaction()
+{
+    for (const u16 drive : drivesIn(mFollowers))
+        if (followed[drive] == mCommanded)
+            followed[drive].reset();
+}
+
+u32 SharedReaction::faultOr(u32 result) const
+{
+    const bool isLost = hasLostADrive(mCommanded) && (result == 0 || result == eERR_CommandCanceled);
+    if (mFollowers == 0 || !isLost || !hasState(mCommanded, eFLG_Err))
+        return result;
+    const u32 fault = DCMD_getError(mCommanded);
+    return fault != 0 ? fault : result;
 }
 
 } // namespace NLxc40

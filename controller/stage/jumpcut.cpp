@@ -64,7 +64,7 @@ public:
 
         restoreVelocityReferences();
         forEachDrive(holdTarget);
-        return resultOfJob(mY, result);
+        return resultOfJob(mY, mReaction->faultOr(result));
     }
 
 private:
@@ -94,7 +94,9 @@ private:
 
     u32 doJC_EnableDrives()
     {
-        const u32 error = getReady();
+        clearFaultsForJob(mY, allDrives());
+        mReaction.emplace(mY, allDrives());
+        const u32 error = mReaction->faultOr(getReady());
         if (error == 0) {
             Log::trace(cDebugInformation,
                        "\ndoEnableDrives(). all drives successfully enabled! z in up-position!, yx in start position!");
@@ -108,7 +110,6 @@ private:
 
     u32 getReady()
     {
-        clearFaultsForJob(mY, allDrives());
         if (hasOption(mPlan, eJC_BN_CTRL_AutoEnable))
             if (const u32 error =
                     enableDrives(mY, { { mZ, "-Z" }, { mA, "-A", mHasA }, { mY, "-Y" }, { mX, "-X", mHasX } }))
@@ -313,6 +314,7 @@ private:
     const u16 mX = mPlan.JC_PAR.JC_ID_X, mZ = mPlan.JC_PAR.JC_ID_Z, mA = mPlan.JC_PAR.JC_ID_A;
     const bool mHasX = hasOption(mPlan, eJC_BN_CTRL_Enable_X), mHasA = hasOption(mPlan, eJC_BN_CTRL_Enable_A);
     std::optional<Lead> mLead; // once the plan has been checked
+    std::optional<SharedReaction> mReaction;
     i64 mTargets[cMailboxDrives] {};
     u16 mCut = 0; // the one under way
 };

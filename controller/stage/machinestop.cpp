@@ -6,6 +6,7 @@
 #include "drive.h"
 #include "driveroutines.h"
 #include "driveunits.h"
+#include "errorcodes.h"
 #include "log.h"
 #include "mailbox.h"
 #include "powerorders.h"
@@ -34,6 +35,12 @@ u16 errorsBefore;              // in the cycle before
 std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
 u64 forgotten[cMailboxDrives];             // for each task the cycle of the last stop that its command has forgotten
 
+// For the last command of each drive, what was wrong when it came, and what has gone wrong since. A drive that shows only
+// that it has stopped is no cause: a host can reset the others together with a job that clears the error of its own drive,
+// and until it has, they stop once more.
+std::atomic<u16> errorsAtCommand[cMailboxDrives], causesSince[cMailboxDrives];
+u16 causesBefore; // in the cycle before
+
 bool isArmed()
 {
     return (load(&psQN_Lxc40->PDO_SPT.HDR.Control) & ePCTRL_MoveOnMachineFaults) != 0;
@@ -47,6 +54,27 @@ bool isStopped(u16 errors = NTypes::U16_MAX)
 u64 lastStop()
 {
     return std::max<u64>(lastNewError, lastFailure);
+}
+
+u16 causesAmong(u16 errors)
+{
+    u16 causes = errors;
+    for (const u16 drive : drivesIn(errors))
+        if (statusOf(drive).Error == eERR_MachineStop && dataOf(drive).DriveError == 0)
+            causes &= static_cast<u16>(~maskOf(drive));
+    return causes;
+}
+
+void tellCommands(u16 errors, u16 arrived)
+{
+    const u16 causes = causesAmong(errors);
+    const u16 newCauses = causes & static_cast<u16>(~std::exchange(causesBefore, causes));
+    for (std::atomic<u16>& each : causesSince)
+        each |= newCauses;
+    for (const u16 drive : drivesIn(arrived)) {
+        errorsAtCommand[drive] = errors;
+        causesSince[drive] = 0;
+    }
 }
 
 void tellDrives(u16 errors)
@@ -99,13 +127,14 @@ u16 errorsForResting(u16 drive)
 
 } // namespace
 
-void watchMachine(u16 otherErrors)
+void watchMachine(u16 otherErrors, u16 arrived)
 {
     u16 errors = otherErrors;
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         errors |= isStoppingTheMachine(drive) ? maskOf(drive) : 0;
     __atomic_store_n(&psQN_Lxc40->ErrorFlags, errors, __ATOMIC_RELAXED);
 
+    tellCommands(errors, arrived);
     const u16 stopping = isArmed() ? errors : u16 {};
     const u16 newErrors = stopping & static_cast<u16>(~std::exchange(errorsBefore, stopping));
     if (newErrors == 0)
@@ -120,6 +149,17 @@ void noteFailure(u16 drive, u64 cycle)
         return;
     lastFailure = cycle;
     tellDrives(maskOf(drive));
+    for (std::atomic<u16>& each : causesSince)
+        each |= maskOf(drive);
+}
+
+void noteLateStop(u16 drive, u64 cycle)
+{
+    if (pendingCode(drive) == eCMD_FaultReset)
+        return;
+    for (u16 each = 0; each < NoOfLXC40Drives; ++each)
+        if (each != drive && arrivalOf(each) > cycle)
+            errorsAtCommand[each] |= maskOf(drive);
 }
 
 bool isMachineStop(u16 task)
@@ -162,6 +202,23 @@ void forgetOldErrors(u16 drives)
         const bool isHeeded = isOver || localsOf(drive).FaultReactionDone != 0;
         unheeded[drive] &= isHeeded ? u16 {} : static_cast<u16>(~drives);
     }
+}
+
+bool startHeeding(u16 commanded, u16 drives)
+{
+    const u16 cleared = errorsAtCommand[commanded] & drives;
+    errorsAtCommand[commanded] &= static_cast<u16>(~cleared);
+    causesSince[commanded] &= static_cast<u16>(~cleared);
+    if (!isArmed() || !concernsJob(commanded))
+        return false;
+    for (const u16 drive : drivesIn(drives)) // it may be over
+        unheeded[drive] |= errorsAtCommand[commanded] | causesSince[commanded];
+    return true;
+}
+
+bool concernsJob(u16 commanded)
+{
+    return (errorsAtCommand[commanded] | causesSince[commanded]) != 0;
 }
 
 } // namespace NLxc40

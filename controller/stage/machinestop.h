@@ -14,11 +14,15 @@
 
 namespace NLxc40 {
 
-// In every cycle: collects the errors of the drives and what else is wrong, the upper bits of `ErrorFlags`.
-void watchMachine(u16 otherErrors);
+// In every cycle: collects the errors of the drives and what else is wrong, the upper bits of `ErrorFlags`. `arrived` are
+// the drives that have a new command.
+void watchMachine(u16 otherErrors, u16 arrived);
 
 // A command has failed in this cycle. The host may reset its drive before the next one, which then sees no error.
 void noteFailure(u16 drive, u64 cycle);
+
+// A drive shows only now that it has stopped, for what was wrong in that cycle.
+void noteLateStop(u16 drive, u64 cycle);
 
 // For the task of a command.
 bool isMachineStop(u16 task);
@@ -31,5 +35,10 @@ void awaitNextStop(u16 drive); // after a reaction there is no other until this
 
 // For a job, which clears the errors of its drives: they don't react to those, nor to what was before its command.
 void forgetOldErrors(u16 drives);
+
+// For a job whose one reaction is that of its commanded drive (SharedReaction), when it has cleared the errors of its drives.
+// What others show that have only stopped for those errors doesn't concern it.
+bool startHeeding(u16 commanded, u16 drives); // true when something concerns it already
+bool concernsJob(u16 commanded);
 
 } // namespace NLxc40

@@ -97,16 +97,18 @@ Command readCommand(u16 drive, u8* retries)
 }
 
 // The commands of one exchange come in one cycle. When the host writes just now, that is the next one for all of them.
-void noteArrivals()
+u16 noteArrivals()
 {
     const u8 semaphore = load(pWriteSemaphor);
     const u16 toggles = readToggles();
     if (isWriting(semaphore) || load(pWriteSemaphor) != semaphore || readToggles() != toggles)
-        return;
+        return 0;
     const u64 cycle = Cyclic::CycleNumber;
-    for (const u16 drive : drivesIn(toggles ^ notedToggles))
+    const u16 arrived = toggles ^ notedToggles;
+    for (const u16 drive : drivesIn(arrived))
         arrivals[drive] = cycle;
     notedToggles = toggles;
+    return arrived;
 }
 
 u64 arrivalOf(u16 drive)

@@ -30,7 +30,7 @@ struct Command {
 Command readCommand(u16 drive, u8* retries = nullptr);
 
 // In which cycle the last command came, however late the drive's task takes it. Noted in every cycle, by the toggle.
-void noteArrivals();
+u16 noteArrivals(); // a mask of the drives that have a new one
 u64 arrivalOf(u16 drive);
 
 // These are read live: the host cancels a command by changing its code.

@@ -102,6 +102,7 @@ public:
             writeEncoderControl(cEncoderOff);
             if (result == 0)
                 result = park();
+            result = mReaction->faultOr(result); // a gantry that is switched off no longer shows it
             switchOff();
             if (mLead.has(mX))
                 holdTarget(mX);
@@ -159,10 +160,11 @@ private:
         return error;
     }
 
-    u32 doEnableDrives() const
+    u32 doEnableDrives()
     {
         const u16 both = maskOf(mX) | maskOf(mY);
         clearFaultsForJob(mY, both);
+        mReaction.emplace(mY, both);
         if (const u32 error = hasOption(mPlan, eEnDrives) ? enableDrives(mY, { { mX, "" }, { mY, "" } }) : 0) {
             Log::trace(cDebugInformation, "\ndoEnableDrives(). could not enable drives!");
             return error;
@@ -410,6 +412,7 @@ private:
     tsMeander mPlan;
     const Lead& mLead;
     const u16 mX, mY;
+    std::optional<SharedReaction> mReaction;
     u32 mPoints = 0;
 };
 

@@ -124,14 +124,14 @@ void doLXC40Cyclic()
     if (isStopRequested(block))
         errors |= cErrorFlag_Stop;
     passInputsAndOutputs(block);
-    noteArrivals();
+    const u16 arrived = noteArrivals();
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         noteCancel(drive);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {
         passCancelOn(drive, dataOf(drive));
         showDrive(drive, dataOf(drive));
     }
-    watchMachine(errors);
+    watchMachine(errors, arrived);
 }
 
 } // namespace NLxc40

@@ -154,13 +154,13 @@ private:
     // Or has just been: a reset may follow at once.
     bool isMachineStop() const { return mCycle - mLastMachineStop < cLook; }
 
-    // A job heeds it through the reactions of its other drives.
+    // A job heeds it when one of its drives has a reaction.
     bool heedsMachineStop(int drive, const Order& order) const
     {
         using namespace NLxc40;
         if (order.code == eCMD_doMeander || order.code == eCMD_doJumpCut)
             return std::any_of(order.ways.begin(), order.ways.end(), [&](const Way& way) {
-                return way.drive != drive && !axes[way.drive].master && axes[way.drive].reaction != eFR_None;
+                return !axes[way.drive].master && axes[way.drive].reaction != eFR_None;
             });
         if (order.code == eCMD_setEncoderEmulationParameter) // without a reaction it goes on to its end
             return reactionOf(drive) != eFR_None;

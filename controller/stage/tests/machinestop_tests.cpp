@@ -277,6 +277,77 @@ TEST_F(MachineStop, FailsAJobWhoseDriveItTakesAway)
         }
 }
 
+struct JobWithOneReaction : MachineStop { // that of its Y
+    void begin(u8 code, u8 mode)
+    {
+        InitPar[0].FaultReactionCode = mode;
+        setStopInput(false);
+        resetAll();
+        home({ 0, 1 });
+        block().ME.ME_EX.ME_P0_X = block().ME.ME_EX.ME_P1_X = 5;
+        block().ME.ME_PG.ME_VEL_Y = 100;
+        host.write(0, code);
+    }
+    bool isOnItsWay()
+    {
+        return host.waitUntil([&] { return host.position(1) > 2 * mm; });
+    }
+    bool isAtWork()
+    {
+        return host.waitUntil([&] { return host.position(0) > 55 * mm; });
+    }
+};
+
+TEST_F(JobWithOneReaction, EndsForAMachineStop)
+{
+    startWithStopInput();
+    for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut })
+        for (const u8 mode : { eFR_Off, eFR_Stop })
+            for (const char* when : { "before it", "on its way to the start", "at work" }) {
+                SCOPED_TRACE(testing::Message() << "code " << +code << ", mode " << +mode << ", " << when);
+                begin(code, mode);
+                if (when != std::string("before it")) {
+                    ASSERT_TRUE(when == std::string("at work") ? isAtWork() : isOnItsWay());
+                }
+                const i32 places[] = { host.position(0), host.position(1) };
+                setStopInput(true);
+                EXPECT_EQ(host.result(0), eERR_MachineStop);
+                host.wait(1);
+                EXPECT_NEAR(host.position(0), places[0], 10 * mm);
+                EXPECT_NEAR(host.position(1), places[1], mm);
+                EXPECT_EQ(isOn(1), mode == eFR_Stop);
+            }
+}
+
+TEST_F(JobWithOneReaction, AnswersTheFaultOfItsY)
+{
+    startWithStopInput();
+    for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut })
+        for (const bool isWorking : { false, true }) {
+            begin(code, eFR_Stop);
+            ASSERT_TRUE(isWorking ? isAtWork() : isOnItsWay());
+            Machine::axis(0).raiseFault = eE2_MotorTemperature;
+            EXPECT_EQ(host.result(0), eE2_MotorTemperature) << +code << " " << isWorking;
+        }
+}
+
+TEST_F(JobWithOneReaction, RunsWhenItsHostHasResetTheOtherDrivesInTheSameExchange)
+{
+    startWithStopInput();
+    for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut })
+        for (const int refused : { 0, 3 }) {
+            begin(code, eFR_Stop);
+            host.wait(0.1);
+            host.cancel(0);
+            host.run(refused, eCMD_doArc);
+            for (const int drive : { 1, 2, 3 })
+                host.write(drive, eCMD_FaultReset);
+            host.start(0, code);
+            EXPECT_TRUE(isAtWork() && host.isPending(0)) << +code << " " << refused << " answers " << host.error(0);
+            host.cancel(0);
+        }
+}
+
 TEST_F(MachineStop, ReachesAJobAlsoWhileItsDriveIsBeingReset)
 {
     start();

@@ -4,6 +4,7 @@
 #include "commandline.h"
 #include "drive.h"
 #include "errorcodes.h"
+#include "jobs.h"
 #include "log.h"
 #include "machinestop.h"
 #include "mailbox.h"
@@ -171,8 +172,8 @@ SharedReaction::~SharedReaction()
 
 u32 SharedReaction::faultOr(u32 result) const
 {
-    const bool isLost = hasLostADrive(mCommanded) && (result == 0 || result == eERR_CommandCanceled);
-    if (mFollowers == 0 || !isLost || !hasState(mCommanded, eFLG_Err))
+    const bool hasGivenUp = resultOfJob(mCommanded, result) != result; // because it has lost a drive
+    if (mFollowers == 0 || !hasGivenUp || !hasState(mCommanded, eFLG_Err))
         return result;
     const u32 fault = DCMD_getError(mCommanded);
     return fault != 0 ? fault : result;

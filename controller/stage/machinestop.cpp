@@ -65,22 +65,20 @@ u16 causesAmong(u16 errors)
     return causes;
 }
 
+void addToEach(std::atomic<u16> (&masks)[cMailboxDrives], u16 errors)
+{
+    for (std::atomic<u16>& each : masks)
+        each |= errors;
+}
+
 void tellCommands(u16 errors, u16 arrived)
 {
     const u16 causes = causesAmong(errors);
-    const u16 newCauses = causes & static_cast<u16>(~std::exchange(causesBefore, causes));
-    for (std::atomic<u16>& each : causesSince)
-        each |= newCauses;
+    addToEach(causesSince, causes & static_cast<u16>(~std::exchange(causesBefore, causes)));
     for (const u16 drive : drivesIn(arrived)) {
         errorsAtCommand[drive] = errors;
         causesSince[drive] = 0;
     }
-}
-
-void tellDrives(u16 errors)
-{
-    for (std::atomic<u16>& each : unheeded)
-        each |= errors;
 }
 
 u8 pendingCode(u16 drive)
@@ -140,7 +138,7 @@ void watchMachine(u16 otherErrors, u16 arrived)
     if (newErrors == 0)
         return;
     lastNewError = Cyclic::CycleNumber.load();
-    tellDrives(newErrors);
+    addToEach(unheeded, newErrors);
 }
 
 void noteFailure(u16 drive, u64 cycle)
@@ -148,9 +146,8 @@ void noteFailure(u16 drive, u64 cycle)
     if (!isArmed())
         return;
     lastFailure = cycle;
-    tellDrives(maskOf(drive));
-    for (std::atomic<u16>& each : causesSince)
-        each |= maskOf(drive);
+    addToEach(unheeded, maskOf(drive));
+    addToEach(causesSince, maskOf(drive));
 }
 
 void noteLateStop(u16 drive, u64 cycle)

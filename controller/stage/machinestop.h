@@ -36,8 +36,8 @@ void awaitNextStop(u16 drive); // after a reaction there is no other until this
 // For a job, which clears the errors of its drives: they don't react to those, nor to what was before its command.
 void forgetOldErrors(u16 drives);
 
-// For a job whose one reaction is that of its commanded drive (SharedReaction), when it has cleared the errors of its drives.
-// What others show that have only stopped for those errors doesn't concern it.
+// For a job whose one reaction is that of its commanded drive (SharedReaction), when it has cleared the errors of its
+// drives. What others show that have only stopped for those errors doesn't concern it.
 bool startHeeding(u16 commanded, u16 drives); // true when something concerns it already
 bool concernsJob(u16 commanded);
 

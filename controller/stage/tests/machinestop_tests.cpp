@@ -301,14 +301,17 @@ struct JobWithOneReaction : MachineStop { // that of its Y
 TEST_F(JobWithOneReaction, EndsForAMachineStop)
 {
     startWithStopInput();
+    const std::pair<const char*, std::function<bool()>> phases[] = {
+        { "before it", [] { return true; } },
+        { "on its way to the start", [&] { return isOnItsWay(); } },
+        { "at work", [&] { return isAtWork(); } },
+    };
     for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut })
         for (const u8 mode : { eFR_Off, eFR_Stop })
-            for (const char* when : { "before it", "on its way to the start", "at work" }) {
+            for (const auto& [when, hasCome] : phases) {
                 SCOPED_TRACE(testing::Message() << "code " << +code << ", mode " << +mode << ", " << when);
                 begin(code, mode);
-                if (when != std::string("before it")) {
-                    ASSERT_TRUE(when == std::string("at work") ? isAtWork() : isOnItsWay());
-                }
+                ASSERT_TRUE(hasCome());
                 const i32 places[] = { host.position(0), host.position(1) };
                 setStopInput(true);
                 EXPECT_EQ(host.result(0), eERR_MachineStop);

@@ -7,6 +7,7 @@
 
 #include "CCreateObjectDictionary.h"
 #include "CECatMaster.h"
+#include "CParamFile.h"
 #include "CUtil.h"
 #include "Fill.h"
 #include "Nz7FileNames.h"
@@ -18,6 +19,7 @@
 #include "drive.h"
 #include "drive_state_machine.h"
 #include "eeprom.h"
+#include "errorcodes.h"
 #include "errortext.h"
 #include "fieldbus.h"
 #include "fpga.h"
@@ -60,6 +62,16 @@ constexpr int cRestart = 77;
 
 // --- Start ---
 
+// For the modules that read the user's file ("-p"). In place of one that can't be read they would write their defaults,
+// and the machine would run without its limits, stopping inputs and fault reactions.
+template<u32 (*start)(void*)>
+u32 withUserFile(void* argument)
+{
+    if (CParamFile::isUnreadable(true, QString::fromLocal8Bit(sCmdLine.ParameterFile)))
+        return eERR_WrongParameterValue;
+    return start(argument);
+}
+
 struct Module {
     const char* name;
     u32 (*start)(void*);
@@ -84,16 +96,16 @@ constexpr Module cModules[] = {
     { "Drive", DV::initModule },
     { "Fieldbus", NFieldbus::initModule, &sCmdLine.bFieldbus },
     { "NutRun", NNutrunner::initModule, &sCmdLine.bNutrunner },
-    { "Application", NApplication::initModule, &sCmdLine.bApplication },
-    { "KRT88", NKrt88::initModule, &sCmdLine.bKrt88 },
+    { "Application", withUserFile<NApplication::initModule>, &sCmdLine.bApplication },
+    { "KRT88", withUserFile<NKrt88::initModule>, &sCmdLine.bKrt88 },
     { "VX2", NVX2::initModule, &sCmdLine.bVX2 },
     { "DS402", NIEC61800_7_201::initModule, &sCmdLine.bDS402 },
     { "PROFI", NProfibus::initModule, &sCmdLine.bProfibus },
-    { "SCORE", NScore::initModule, &sCmdLine.bScore },
+    { "SCORE", withUserFile<NScore::initModule>, &sCmdLine.bScore },
     { "ECAT_MASTER", NECatMaster::initModule, &sCmdLine.bEthercatMaster },
-    { "LXC40", NLxc40::initModule, &sCmdLine.bLxc40 },
-    { "CAN", NCAN::initModule, &sCmdLine.bCAN },
-    { "OEM", NOEM::initModule, &sCmdLine.bOEM },
+    { "LXC40", withUserFile<NLxc40::initModule>, &sCmdLine.bLxc40 },
+    { "CAN", withUserFile<NCAN::initModule>, &sCmdLine.bCAN },
+    { "OEM", withUserFile<NOEM::initModule>, &sCmdLine.bOEM },
 };
 
 // A second controller would clear the images of the drives that the first one moves. The name belongs to this process

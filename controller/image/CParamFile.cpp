@@ -8,6 +8,7 @@
 #include "saturated.h"
 
 #include <QDateTime>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <cstdio>
@@ -15,6 +16,7 @@
 
 namespace {
 
+constexpr char cVersion[] = "1.0";
 constexpr bool cSaveLater = false;
 constexpr bool cHexadecimal = true;
 
@@ -103,9 +105,18 @@ QString CParamFile::path(bool parameterFolder, const QString& name)
            + name;
 }
 
+bool CParamFile::isUnreadable(bool parameterFolder, const QString& name)
+{
+    const QString file = path(parameterFolder, name);
+    if (!QFileInfo::exists(file))
+        return false;
+    const std::unique_ptr<ICXmlSettings> settings(ICXmlSettings::openXmlSettings(file, cVersion));
+    return settings == nullptr;
+}
+
 bool CParamFile::openParamFile(bool parameterFolder, QString name, bool mayBeMissing)
 {
-    mSettings.reset(ICXmlSettings::createXmlSettings(path(parameterFolder, name), QStringLiteral("1.0")));
+    mSettings.reset(ICXmlSettings::createXmlSettings(path(parameterFolder, name), cVersion));
     return mSettings != nullptr || mayBeMissing;
 }
 

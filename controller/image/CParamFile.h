@@ -22,6 +22,9 @@ public:
     // files of the unit itself ("eeprom.xml", "option.xml") are the same for all projects.
     static QString path(bool parameterFolder, const QString& name);
 
+    // True for a file that is there but can't be read. It stays as it is, and the console tells why.
+    static bool isUnreadable(bool parameterFolder, const QString& name);
+
     // A missing file is created, one that can't be read is renamed before anything is written. The folder must exist.
     bool openParamFile(bool parameterFolder, QString name, bool mayBeMissing);
 

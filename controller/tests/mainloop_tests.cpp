@@ -1,6 +1,7 @@
 // The whole controller on the simulated board: started, told something, and watched until it ends.
 #include "Arguments.h"
 #include "SimulatedMachine.h"
+#include "TestFiles.h"
 #include "commandline.h"
 #include "mainloop.h"
 #include "programrecords.h"
@@ -21,6 +22,7 @@
 #include <climits>
 #include <regex>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -191,6 +193,33 @@ TEST_F(Controller, NeverReportsAFailedStartAsSuccess)
     makeMemory();
     EXPECT_EQ(run({ "-l", "no/such/folder.log" }), 1) << "the low byte of the code is 0";
     EXPECT_THAT(printed, HasSubstr("fault in: Log\n\n!!!! startup failed. Code: 0x100\n"));
+}
+
+// The file holds the limits, stopping inputs and fault reactions of the machine.
+TEST_F(Controller, StartsNoModuleOnAUserFileThatItCannotRead)
+{
+    makeMemory();
+    completeParameters();
+    const QByteArray cut = "<C_SETTINGS_FORMAT>\n<DRIVE0><LIMITS>\n<S_LIMIT_P>120";
+    const struct {
+        QByteArray content;
+        const char* reason;
+    } files[] = {
+        { cut, "Parse error at line 3," },
+        { cut + "<S_LIMIT_P></LIMITS></DRIVE0></C_SETTINGS_FORMAT>", "Parse error at line 3," },
+        { "", "Parse error at line 1," },
+        { "<SETTINGS/>", "This is not a" },
+    };
+    const QString path = "/QUILLON/param/machine.xml";
+    for (const auto& [content, reason] : files) {
+        writeFile(path, content);
+        for (const char* module : { "-lxc40", "-lxc40", "-k88", "-demo", "-score", "-can", "-oem" }) {
+            SCOPED_TRACE(module);
+            EXPECT_EXIT(_exit(run({ module, "-p", "machine.xml" }, { 1, 0 })), testing::ExitedWithCode(0x0A),
+                        "machine.xml\": " + std::string(reason));
+            EXPECT_EQ(readFile(path), content);
+        }
+    }
 }
 
 TEST_F(Controller, EndsAFailedExportWithAnError)

@@ -142,7 +142,9 @@ TEST(Logfile, BeginsItsFileAnewAndMakesItsDirectory)
 TEST(Logfile, BecomesTheOldOneWhenItIsFullAndNoLineOfAnyWriterIsLost)
 {
     constexpr int cLength = 1000;
-    constexpr int cRounds[] = { 5500, 3500 }; // lines of each writer: the first round alone fills the file
+    // Lines of each writer. The first round ends soon after the file is full, since the others write on in it while one
+    // renames it.
+    constexpr int cRounds[] = { 5100, 3900 };
     QFile::link("/tmp/elsewhere.log", CPath::logPath(true) + "test.log");
     std::unique_ptr<ICLogfile> logs[4];
     for (auto& log : logs)

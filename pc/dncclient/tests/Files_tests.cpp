@@ -8,6 +8,8 @@
 
 #include <QTcpServer>
 
+#include <sys/stat.h>
+
 using testing::HasSubstr;
 using testing::Not;
 
@@ -99,7 +101,11 @@ TEST_F(Files, AreMovedListedAndRemovedWithoutBlocking)
     EXPECT_EQ(receiver.next(), E_NONE);
     EXPECT_FALSE(QDir("/tmp/d").exists());
 
-    client->listDir(cLocalhost, cTmp, "", std::make_unique<Receiver>().get(), Receiver::mcEntries, cPatienceMs);
+    // The server can't answer before somebody reads from the pipe, and by then the receiver is deleted.
+    ASSERT_EQ(::mkfifo("/tmp/pipe", 0600), 0);
+    client->putFile(cLocalhost, cTmp, "pipe", content, std::make_unique<Receiver>().get(), Receiver::mcValue,
+                    cPatienceMs);
+    EXPECT_EQ(readFile("/tmp/pipe"), content);
     EXPECT_TRUE(soon([&] { return log.contains("CallBack target does not exist anymore !"); }));
 }
 

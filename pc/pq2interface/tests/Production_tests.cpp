@@ -529,7 +529,8 @@ TEST_F(Production, CommandsAreAcceptedOnlyInTheirStates)
 
 TEST_F(Production, NothingIsFiredWhenTheHostOrTheStageRefuses)
 {
-    EXPECT_THAT(produce(), ElementsAre(0)); // there is no product
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeErrors(), "nothing was drilled: no product is loaded");
     loadHoles({ { 1, 1, 11 } });
     mHost.refusal = 9;
     EXPECT_THAT(produce(), IsEmpty());
@@ -550,6 +551,54 @@ TEST_F(Production, AFaultOfADriveEndsEveryWait)
     peer.fail(1, 39);
     EXPECT_THAT(waitForEnd(), ElementsAre(PQ2_STAGE_FAULT));
     EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT)); // the card is still busy
+}
+
+TEST_F(Production, HolesWithoutAPulseAreReportedOnceForEachTool)
+{
+    tPQ2_Callbacks callbacks = cCallbacks;
+    callbacks.toolChange = [](u16, u16 number, tPQ2_Tool* tool) { // from the second stripe on, tool 12 has its pulse
+        tool->pulseTime = number == 11 || (number == 12 && pq2Data().heads[0].stripeIndex == 1) ? 10 : 9;
+        return 0;
+    };
+    PQ2_installOemCallBackFunctions(&callbacks);
+    loadHoles({ { 1, 1, 12 }, { 1, 2, 11 }, { 1, 3, 12 }, { 1, 4, 13 }, { 60, 4, 12 }, { 60, 3, 13 } });
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeErrors(), "the holes of tool 12 weren't fired: its pulse time was below 10 µs. number: 2"
+                                "the holes of tool 13 weren't fired: its pulse time was below 10 µs. number: 2");
+    }
+    pq2Data().configuration.change([](SConfiguration& values) { values.CncType = eStandardMachine; });
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeErrors(), "");
+}
+
+TEST_F(Production, AFaultOfAnotherDriveIsReportedOnceInEachRunAndEndsNone)
+{
+    const Shots shots = loadHoles({ { 1, 1, 11 }, { 60, 1, 11 }, { 110, 1, 11 } });
+    mHost.pauseAtStripe = 0;
+    PQ2_doProgramCommand(PQ2_START);
+    for (const u16 fault : { 4352, 26, 36 }) { // at first the controller doesn't know which one it is
+        ASSERT_TRUE(eventually([] { return pq2Data().heads[0].stripeIndex == host->pauseAtStripe; }));
+        ASSERT_TRUE(reaches(PQ2_PAUSED));
+        EXPECT_EQ(PQ2_resetFault(4), PQ2_OK);
+        peer.fail(2, fault);
+        ++mHost.pauseAtStripe;
+        PQ2_doProgramCommand(PQ2_RESUME);
+    }
+    EXPECT_THAT(waitForEnd(), ElementsAre(0));
+    EXPECT_EQ(takeErrors(), "Drive[2] had fault 'eERR_MotorTemperature' while the product was drilled");
+    EXPECT_EQ(takeShots(), shots);
+
+    armMachineStop();
+    peer.fail(3, 280); // has only stopped for drive 2
+    EXPECT_THAT(produce(), ElementsAre(0));
+    EXPECT_EQ(takeErrors(), "Drive[2] had fault 'eERR_Encoder0' while the product was drilled");
+
+    pq2Data().configuration.change([](SConfiguration& values) { values.NoOfDrives = 2; });
+    EXPECT_THAT(produce(), ElementsAre(0));
+    peer.fail(1, 39);
+    EXPECT_THAT(produce(), ElementsAre(PQ2_STAGE_FAULT));
+    EXPECT_EQ(takeErrors(), "");
 }
 
 TEST_F(Production, AStageThatTheHostHasStoppedIsNotWaitedFor)

@@ -95,9 +95,39 @@ int CProcess::process()
 
 int CProcess::finish(int result)
 {
+    noteOtherFaults(pq2Data().images.get());
+    reportLeftOut();
     callHost(&tPQ2_Callbacks::end, u32(result));
     print("\nprocess stops. result: %d, cnc_result: %d ..............", result, mStageResult);
     return result == PQ2_REWIND ? result : 0;
+}
+
+// Those of X and Y end the production, those of other drives only while the machine stop is armed. Then the sound drives
+// show that they have stopped, which is no fault of theirs.
+void CProcess::noteOtherFaults(const SImages& images)
+{
+    const bool isArmed = images.command.HDR.Control & ePCTRL_MoveOnMachineFaults;
+    for (const u16 drive : drivesIn(images.faulty() & configuredDrives() & ~cStage)) {
+        const u16 error = images.status.DRV[drive].Error;
+        if (isArmed && error == eERR_MachineStop)
+            continue;
+        u16& fault = mOtherFaults.emplace(drive, error).first->second;
+        if (fault == eERR_VX2Fault) // until the controller has asked the drive which one
+            fault = error;
+    }
+}
+
+// Only at the end: the host can give a tool its pulse time in any tool change.
+void CProcess::reportLeftOut() const
+{
+    if (!pq2Data().productLoaded)
+        return showMessage(eError, "nothing was drilled: no product is loaded");
+    for (const auto& [tool, number] : mLists.holesWithoutPulse())
+        showMessage(eError, fill("the holes of tool %1 weren't fired: its pulse time was below 10 µs. number: %2", tool,
+                                 number));
+    for (const auto& [drive, error] : mOtherFaults)
+        showMessage(eError, fill("Drive[%1] had fault '%2' while the product was drilled", drive,
+                                 pq2Data().catalogue.getMessage(error)));
 }
 
 // --- What ends all waiting ---
@@ -128,6 +158,7 @@ int CProcess::checkDriveFault(u16 drives)
     if (const int fault = checkConnection())
         return fault;
     const SImages images = pq2Data().images.get();
+    noteOtherFaults(images);
     const u16 faulty = drives & images.with(eFLG_Err);
     return faulty ? stageFault(images.status.DRV[drivesIn(faulty).last()].Error) : 0;
 }

@@ -6,6 +6,8 @@
 
 #include <QDeadlineTimer>
 
+#include <map>
+
 class CProcess
 {
 public:
@@ -34,6 +36,8 @@ private:
     int letArrive();
     int endStripe(int result);
     int finish(int result);
+    void noteOtherFaults(const SImages& images);
+    void reportLeftOut() const;
 
     // One pass of the loop of a stripe.
     int doToolChange();
@@ -75,6 +79,7 @@ private:
     bool mPositioning = false;          // by a positioning of Y, and not by a vector
     bool mIsOnVector = false;           // on its way by one
     int mStageResult = 0;               // the message number behind a stage fault
+    std::map<u16, u16> mOtherFaults;    // the first one of each drive but X and Y
     double mLastSeen[2] = {};           // where a wait has seen X and Y last
     QDeadlineTimer mPatience;           // begins anew with every wait, and whenever what is waited for moves
     QDeadlineTimer mNextLook;           // while a list runs

@@ -54,6 +54,8 @@ void CScannerLists::addHole(const SHole& hole, u32 pulseTime)
         return;
     n_jump_abs(cCard, saturated<i32>(mScale * hole.x), saturated<i32>(mScale * hole.y));
     n_laser_on_list(cCard, pulseTime);
+    if (pulseTime == 0)
+        ++mHolesWithoutPulse[hole.tool];
 }
 
 void CScannerLists::execute()

@@ -5,6 +5,8 @@
 #include "Configuration.h"
 #include "Layout.h"
 
+#include <map>
+
 class CScannerLists
 {
 public:
@@ -17,9 +19,13 @@ public:
     void addHole(const SHole& hole, u32 pulseTime);
     void execute(); // closes and starts the open list, and opens the other; the card must be idle
 
+    // How many holes had no pulse time, by tool: the laser stays off there.
+    const std::map<int, int>& holesWithoutPulse() const { return mHolesWithoutPulse; }
+
 private:
     const bool mHasCard;
     const double mScale; // bits a mm
+    std::map<int, int> mHolesWithoutPulse;
 };
 
 // What a tool's pulse time in µs is in the lists' unit.

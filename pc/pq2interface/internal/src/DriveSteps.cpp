@@ -25,11 +25,6 @@ SImages images()
     return pq2Data().images.get();
 }
 
-u16 configuredDrives()
-{
-    return setOf(u16(pq2Data().configuration.get().NoOfDrives)) - 1;
-}
-
 int clearAndCheck(u16 drives)
 {
     clearLastMessage();
@@ -107,6 +102,11 @@ int getFromStatus(u16 drive, Value* value, Take take)
 } // namespace
 
 // --- Checking ---
+
+u16 configuredDrives()
+{
+    return setOf(u16(pq2Data().configuration.get().NoOfDrives)) - 1;
+}
 
 bool SCommand::fits() const
 {

@@ -26,6 +26,8 @@ struct SCommand {
     NLxc40::tsPDO_SPT_DRV record() const; // of one that fits
 };
 
+u16 configuredDrives();
+
 // Is the library online, and are the drives configured? If not, the last message says so.
 int checkOnline();
 int checkDrive(u16 drive);

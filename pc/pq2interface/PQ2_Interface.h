@@ -164,7 +164,10 @@ int PQ2_start_Mode5_SetEncoderParameter(uint16_t drive, double a, double b, doub
 int PQ2_start_Mode6_SetEncoderParameter(uint16_t drive, double a);
 /* Modes 0 to 4, and waits. As above, but the pixel of mode 2 is a µm, and the delay of mode 3 is b. */
 int PQ2_setEncEmulation(uint16_t drive, uint16_t subMode, double a, double b, double c);
-double PQ2_getEncoderScale(void); /* scanner bits for each encoder count */
+/* Scanner bits for each encoder count: 10.48576, whatever SCALE is configured. So a production's fly correction is only
+ * right when X and Y give a pulse every 10485.76 / SCALE µm. PQ2_start_Mode2_SetEncoderParameter can set that, in pm;
+ * mode 0 may round it. With 1 µm at a SCALE of 10400, a hole at 100 mm lies 0.8 mm off. */
+double PQ2_getEncoderScale(void);
 
 /* --- Production. A person loads the drill file in the test window, with the offset and angle entered by then;
  * meanwhile, and after a file that was refused, nothing starts. Drives 0 and 1 must be on and homed. In a pause and in

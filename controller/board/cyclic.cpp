@@ -27,7 +27,7 @@ namespace Cyclic {
 
 std::atomic<u32> CycleCounter { 0 };
 std::atomic<u32> IntCounter { 0 };
-std::atomic<u64> CycleNumber { 0 };
+std::atomic<u64> CycleNumber { 1 };
 
 namespace {
 
@@ -105,7 +105,6 @@ void intr_handler()
 
 void countCycle()
 {
-    ++CycleNumber;
     const u32 cycle = ++CycleCounter;
     const u32 interrupts = IntCounter;
     if (cycle == interrupts)
@@ -134,6 +133,8 @@ void runLists()
 {
     runFirstOf(eCycle_FpgaRead);
     for (int list = eCycle_FpgaWrite + 1; list < cLists; ++list) {
+        if (list == eCycle_Application) // it looks at the commands: if it is late, tasks run before that
+            ++CycleNumber;
         for (const auto& entry : sRTList[list]) {
             const Function function = entry;
             if (function == nullptr)

@@ -22,7 +22,7 @@ enum te_cycle_function_id : int {
 
 extern std::atomic<u32> CycleCounter; // cycles that the cyclic task has run; set to 0 when the interrupt is switched
 extern std::atomic<u32> IntCounter;   // calls of the interrupt handler
-extern std::atomic<u64> CycleNumber;  // of the present cycle, from 1 on; never set back
+extern std::atomic<u64> CycleNumber;  // of the last cycle that has come to the applications, from 1 on; never set back
 
 u32 initModule(void*);
 void closeModule();

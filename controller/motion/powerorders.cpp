@@ -67,8 +67,8 @@ void ComingOn::succeed()
 void noteOff(int drive, u64 reactionCycle)
 {
     const u64 age = ageOfCaller();
-    if (TG::isDrive(drive)) // a task can be faster than the cycle
-        note(lastOff[drive], age != 0 ? std::max<u64>(Cyclic::CycleNumber, age) : reactionCycle);
+    if (TG::isDrive(drive))
+        note(lastOff[drive], age != 0 ? u64 { Cyclic::CycleNumber } : reactionCycle);
 }
 
 bool isOffLast(int drive)

@@ -119,7 +119,7 @@ void Lxc40Thread(void* itsDrive)
         RealTime::RT_waitNextNRTCycle();
         if (mustReact(drive) && reactWithoutCommand(drive))
             continue;
-        if (isPending(controlWord(drive), stateOf(drive)))
+        if (hasNewCommand(drive))
             serveCommand(drive, retries);
         else
             askForFault(drive);

@@ -49,6 +49,11 @@ u16 readToggles()
     return toggles;
 }
 
+bool isNoted(u16 drive)
+{
+    return ((readToggles() ^ notedToggles) & maskOf(drive)) == 0;
+}
+
 Command copyCommand(u16 drive)
 {
     const tsPDO_SPT_DRV& record = psQN_Lxc40->PDO_SPT.DRV[drive];
@@ -114,8 +119,12 @@ u16 noteArrivals()
 u64 arrivalOf(u16 drive)
 {
     const u64 next = Cyclic::CycleNumber + 1; // first: that may come at any moment
-    const bool isNoted = ((readToggles() ^ notedToggles) & maskOf(drive)) == 0;
-    return isNoted ? u64 { arrivals[drive] } : next;
+    return isNoted(drive) ? u64 { arrivals[drive] } : next;
+}
+
+bool hasNewCommand(u16 drive)
+{
+    return isPending(controlWord(drive), stateOf(drive)) && isNoted(drive);
 }
 
 u16 controlWord(u16 drive)
@@ -229,7 +238,7 @@ int quitCommand(int drive, int result)
     if (result == 0) {
         clearShownError(number);
     } else {
-        failedAt[number] = std::max<u64>(Cyclic::CycleNumber, arrivalOf(number)); // a task can be faster than the cycle
+        failedAt[number] = Cyclic::CycleNumber;
         noteFailure(number, *failedAt[number]);
         statusOf(number).Error = static_cast<u16>(result);
         setState(number, eFLG_Err);

@@ -32,6 +32,7 @@ Command readCommand(u16 drive, u8* retries = nullptr);
 // In which cycle the last command came, however late the drive's task takes it. Noted in every cycle, by the toggle.
 u16 noteArrivals(); // a mask of the drives that have a new one
 u64 arrivalOf(u16 drive);
+bool hasNewCommand(u16 drive); // for its task, which takes none before it is noted: the next one would look the same
 
 // These are read live: the host cancels a command by changing its code.
 u16 controlWord(u16 drive);

@@ -83,7 +83,7 @@ struct Row {
 
 constexpr Row cCommands[] = {
     { eCMD_doNothing, noDrive, eGearStays, accept },
-    { eCMD_doHoming, itsDrive, eGearOff, doHoming },
+    { eCMD_doHoming, itsDrive, eGearStays, doHoming }, // switches it off itself
     { eCMD_setPositionLimits, noDrive, eGearStays, setPositionLimits },
     { eCMD_setVelocity, noDrive, eGearStays, setVelocity },
     { eCMD_setAcceleration, noDrive, eGearStays, setAcceleration },

@@ -30,12 +30,22 @@ void switchOff(u16 drive, u64 reactionCycle)
 std::optional<u16> followed[cMailboxDrives]; // in a job: the drive whose reaction counts for this one, too
 
 // The slave of a gantry has that of its master, but doesn't park without it.
+u8 ownModeOf(u16 drive)
+{
+    return InitPar[gantryMasterOf(drive).value_or(drive)].FaultReactionCode;
+}
+
 u8 reactionOf(u16 drive)
 {
     const std::optional<u16> master = gantryMasterOf(drive);
     const u16 leading = master.value_or(drive);
     const u8 mode = InitPar[followed[leading].value_or(leading)].FaultReactionCode;
     return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
+}
+
+bool isReaction(u8 mode)
+{
+    return mode != eFR_None && mode <= eFR_GoToParkPosition;
 }
 
 // In two halves, so that several drives can brake before anybody waits for one.
@@ -118,10 +128,14 @@ u16 followersOf(u16 commanded, u16 drives)
 
 } // namespace
 
+bool hasOwnReaction(u16 drive)
+{
+    return isReaction(ownModeOf(drive));
+}
+
 bool hasFaultReaction(u16 drive)
 {
-    const u8 mode = reactionOf(drive);
-    return mode != eFR_None && mode <= eFR_GoToParkPosition;
+    return isReaction(reactionOf(drive));
 }
 
 u32 doFaultReaction(u16 drive)

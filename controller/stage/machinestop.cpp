@@ -30,6 +30,7 @@ constexpr u64 cTimeToForget = cCyclesPerSecond / 20;
 
 std::atomic<u64> lastNewError; // cycle
 u64 lastFailure;               // the same, of a command; for the tasks
+std::atomic<u64> lastOther;    // the last cycle in which something else than a drive was wrong
 u16 errorsBefore;              // in the cycle before
 
 std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
@@ -134,6 +135,8 @@ void watchMachine(u16 otherErrors, u16 arrived)
 
     tellCommands(errors, arrived);
     const u16 stopping = isArmed() ? errors : u16 {};
+    if ((stopping & otherErrors) != 0)
+        lastOther = Cyclic::CycleNumber.load();
     const u16 newErrors = stopping & static_cast<u16>(~std::exchange(errorsBefore, stopping));
     if (newErrors == 0)
         return;
@@ -169,6 +172,11 @@ void forgetMachineStop(u16 task)
     const u64 last = lastStop();
     if (Cyclic::CycleNumber >= last + cTimeToForget)
         forgotten[task] = last;
+}
+
+bool isStopForHoming(u16 drive)
+{
+    return lastOther >= arrivalOf(drive) && hasOwnReaction(drive);
 }
 
 void traceMachineStop()

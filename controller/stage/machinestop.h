@@ -29,6 +29,9 @@ bool isMachineStop(u16 task);
 void forgetMachineStop(u16 task); // in every cycle in which it hears of one and goes on; it takes 50 ms
 void traceMachineStop();
 
+// For a homing of this drive. It doesn't heed the errors of drives, from which it is to recover the machine.
+bool isStopForHoming(u16 drive);
+
 // For the task of a drive that has none. It asks in every cycle.
 bool mustReact(u16 drive);
 void awaitNextStop(u16 drive); // after a reaction there is no other until this

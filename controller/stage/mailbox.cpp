@@ -31,9 +31,11 @@ std::optional<u64> failedAt[cMailboxDrives]; // while the error that is shown is
 
 std::atomic<u16> notedToggles; // a mask of drives, as the cycle has last seen them
 
+enum class End : u8 { None, Cancelled, Stopped };
+
 struct Running {
-    std::atomic<bool> isPowerOn { false };
-    std::atomic<bool> isCancelled { false }; // also when the host has written another code since
+    std::atomic<u8> code { eCMD_doNothing }; // whatever the host writes meanwhile
+    std::atomic<End> end { End::None };      // that it is coming to
 } running[cMailboxDrives];
 
 bool isWriting(u8 semaphore)
@@ -70,9 +72,11 @@ bool operator==(const Command& a, const Command& b)
     return std::tie(a.code, a.P0, a.P1, a.P2, a.P3) == std::tie(b.code, b.P0, b.P1, b.P2, b.P3);
 }
 
-bool mustGiveUp(u16 task)
+End endOf(u16 task)
 {
-    return commandCode(task) == eCMD_cancelCommand || hasLostADrive(task);
+    if (commandCode(task) == eCMD_cancelCommand || hasLostADrive(task))
+        return End::Cancelled;
+    return running[task].code == eCMD_doHoming && isStopForHoming(task) ? End::Stopped : End::None;
 }
 
 void traceAcknowledgement(int drive, u8 code, int result)
@@ -139,26 +143,31 @@ u8 commandCode(u16 drive)
 
 bool isCancelRequested(u16 drive)
 {
-    return mustGiveUp(commanderOf(drive)); // hosts go on sending the code to a master whose command has ended
+    return endOf(commanderOf(drive)) != End::None; // hosts go on sending the code to a master whose command has ended
 }
 
 void setRunning(u16 drive, u8 code)
 {
-    running[drive].isPowerOn = code == eCMD_doPowerOn;
-    running[drive].isCancelled = false;
+    running[drive].code = code;
+    running[drive].end = End::None;
     forgetCancel(drive);
 }
 
 void noteCancel(u16 drive)
 {
-    if (hasState(drive, eFLG_Busy) && mustGiveUp(drive))
-        running[drive].isCancelled = true;
+    if (hasState(drive, eFLG_Busy) && running[drive].end == End::None)
+        running[drive].end = endOf(drive);
 }
 
 // That of the command that leads it, or of its own "on", which needs no lead.
 bool isBeingCancelled(u16 drive)
 {
-    return running[running[drive].isPowerOn ? drive : commanderOf(drive)].isCancelled;
+    return running[running[drive].code == eCMD_doPowerOn ? drive : commanderOf(drive)].end != End::None;
+}
+
+bool isEndedByStop(u16 drive)
+{
+    return running[drive].end == End::Stopped;
 }
 
 void forgetCancel(u16 drive)

@@ -38,7 +38,8 @@ bool hasNewCommand(u16 drive); // for its task, which takes none before it is no
 u16 controlWord(u16 drive);
 u8 commandCode(u16 drive);
 
-// The command that leads this drive has to give up: the host cancels it, or it has lost another of its drives.
+// The command that leads this drive has to give up: the host cancels it, it has lost another of its drives, or it is a
+// homing and the machine stops.
 // Three others are like it:
 //
 //   isCancelled     for a job that waits for one positioning or vector: true for eCMD_doNothing too
@@ -51,6 +52,7 @@ bool isCancelRequested(u16 drive);
 void setRunning(u16 drive, u8 code); // at the beginning of a command, and with eCMD_doNothing at its end
 void noteCancel(u16 drive);          // in every cycle
 bool isBeingCancelled(u16 drive);
+bool isEndedByStop(u16 drive); // the machine stop came before any cancel
 void forgetCancel(u16 drive); // one that was meant for a command before
 
 // From now on this output doesn't follow the host. Only outputs 0 to 31 can be kept from it.

@@ -40,10 +40,18 @@ void changeReference(u16 drive, i64 oldOffset, i64 offset)
 
 u32 doHoming(const Command& command)
 {
-    const u32 result = Calibrate(command.drive, dataOf(command.drive).ParkPosition);
+    const u16 drive = command.drive;
+    if (isStopForHoming(drive))
+        return eERR_MachineStop;
+    switchGearOff(drive);
+    const u32 result = Calibrate(drive, dataOf(drive).ParkPosition);
     if (result == 0)
-        NVX2::setVX2Object(command.drive, eVX2_CompensationOn, u16 { 1 });
-    return result;
+        NVX2::setVX2Object(drive, eVX2_CompensationOn, u16 { 1 });
+    const bool isStoppedAtItsEnd = result == 0 && isStopForHoming(drive);
+    if (isStoppedAtItsEnd)
+        PQ2_turnOff(drive);
+    const bool isStopped = result == eERR_CommandCanceled && isEndedByStop(drive) && !isAnyOffSince(maskOf(drive));
+    return isStoppedAtItsEnd || isStopped ? u32 { eERR_MachineStop } : result;
 }
 
 u32 doPowerOn(const Command& command)

@@ -204,6 +204,78 @@ TEST_F(MachineStop, ReachesEveryDriveThatMovesHoweverShortItIs)
                 }
 }
 
+struct StopInAHoming : MachineStop, testing::WithParamInterface<bool> { // of a gantry
+    static constexpr int cSlave = 2;
+
+    void SetUp() override
+    {
+        if (GetParam())
+            setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { cSlave });
+        setStageParameter("DRIVE1/CONFIG", "FAULT_REACTION_MODE", u8 { eFR_Stop });
+        setStageParameter("DRIVE1/DEFAULTS", "S_PARK", 120.0);
+        startWithStopInput();
+        home({ 1 });
+    }
+    bool isMovingBeyond(i32 position, i32 direction)
+    {
+        return host.waitUntil([=] { return (Machine::axis(1).position - position) * direction > 0; });
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(StopInAHoming, StopInAHoming, testing::Bool(),
+                         [](const auto& is) { return is.param ? "OfAGantry" : "OfADrive"; });
+
+TEST_P(StopInAHoming, EndsItUnlessItIsTheErrorOfADrive)
+{
+    const i32 park = Machine::axis(1).position;
+    const std::pair<const char*, std::function<bool()>> phases[] = {
+        { "before it", [] { return true; } },
+        { "in the search", [&] { return isMovingBeyond(park - 20 * mm, -1); } },
+        { "on the way to the park position",
+          [&] { return isMovingBeyond(park - 110 * mm, -1) && isMovingBeyond(park - 100 * mm, 1); } },
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        u32 result;
+    } events[] = {
+        { "an open door", [] { board_panel().inputs[0] |= 1; }, eERR_MachineStop },
+        { "a door that is open for a cycle",
+          [&] {
+              board_panel().inputs[0] |= 1;
+              host.exchange();
+              board_panel().inputs[0] &= ~1U;
+          },
+          eERR_MachineStop },
+        { "the error of another drive", [&] { host.write(3, eCMD_doArc); }, 0 },
+        { "a cancel", [&] { host.out.DRV[1].Command = eCMD_cancelCommand; }, eERR_CommandCanceled },
+    };
+    for (const auto& [when, hasCome] : phases)
+        for (const auto& event : events) {
+            SCOPED_TRACE(testing::Message() << event.what << ", " << when);
+            const bool isBefore = &hasCome == &phases[0].second;
+            if (isBefore && event.result == eERR_CommandCanceled)
+                continue;
+            setStopInput(false);
+            resetAll();
+            home({ 1 });
+            host.write(1, eCMD_doHoming);
+            ASSERT_TRUE(hasCome());
+            const i32 place = Machine::axis(1).position, slavePlace = Machine::axis(cSlave).position;
+            event.happens();
+            EXPECT_EQ(host.result(1), event.result);
+            host.wait(1);
+            if (event.result == 0) {
+                EXPECT_NEAR(Machine::axis(1).position, park, 1);
+                continue;
+            }
+            EXPECT_NEAR(Machine::axis(1).position, place, isBefore ? 0 : 5 * mm);
+            EXPECT_NEAR(Machine::axis(cSlave).position, slavePlace, isBefore ? 0 : 5 * mm);
+            EXPECT_EQ(isOn(1), isBefore);
+            EXPECT_EQ(host.has(1, eFLG_Cal), isBefore);
+        }
+}
+
 TEST_F(MachineStop, StartsNoMoveThatItRefuses)
 {
     startWithStopInput();

@@ -38,8 +38,8 @@ u8 ownModeOf(u16 drive)
 u8 reactionOf(u16 drive)
 {
     const std::optional<u16> master = gantryMasterOf(drive);
-    const u16 leading = master.value_or(drive);
-    const u8 mode = InitPar[followed[leading].value_or(leading)].FaultReactionCode;
+    const std::optional<u16> leading = followed[drive] ? followed[drive] : followed[master.value_or(drive)];
+    const u8 mode = ownModeOf(leading.value_or(drive));
     return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
 }
 
@@ -122,7 +122,7 @@ u16 followersOf(u16 commanded, u16 drives)
 {
     const u16 others = drives & static_cast<u16>(~maskOf(commanded));
     const DriveList list = drivesIn(others);
-    const bool isOnlyOne = hasFaultReaction(commanded) && std::none_of(list.begin(), list.end(), hasFaultReaction);
+    const bool isOnlyOne = hasOwnReaction(commanded) && std::none_of(list.begin(), list.end(), hasOwnReaction);
     return isOnlyOne ? others : u16 {};
 }
 

@@ -423,6 +423,56 @@ TEST_F(JobWithOneReaction, RunsWhenItsHostHasResetTheOtherDrivesInTheSameExchang
         }
 }
 
+TEST_F(JobWithOneReaction, HeedsARefusalAlsoOfADriveThatShowedAnErrorBefore)
+{
+    startWithStopInput();
+    InitPar[0].FaultReactionCode = eFR_Stop;
+    for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut }) {
+        home({ 0, 1 });
+        ASSERT_EQ(host.run(1, eCMD_doArc), eERR_WrongCommand);
+        host.wait(0.1);
+        host.write(0, code);
+        host.start(1, eCMD_doArc);
+        EXPECT_EQ(host.result(0, 1), eERR_MachineStop) << +code;
+    }
+}
+
+TEST_F(JobWithOneReaction, SharesItWithADriveThatAnotherJobHasYetToLetGo)
+{
+    startWithStopInput();
+    home({ 2 });
+    InitPar[2].FaultReactionCode = eFR_Stop;
+    TG::getDriveInitDataPointer(0)->StdStop.stop_a_spt = cIncrement / 8;
+    begin(eCMD_doMeander, eFR_Stop);
+    ASSERT_TRUE(isAtWork());
+    setStopInput(true);
+    setStopInput(false);
+    for (const int drive : { 1, 3 })
+        host.write(drive, eCMD_FaultReset);
+    host.start(2, eCMD_doJumpCut);
+    ASSERT_TRUE(host.isPending(0));
+    EXPECT_EQ(host.result(0), eERR_MachineStop);
+    ASSERT_TRUE(host.isPending(2));
+    setStopInput(true);
+    EXPECT_EQ(host.result(2, 1), eERR_MachineStop);
+}
+
+TEST_F(JobWithOneReaction, SharesItWithTheSlaveOfAGantryThatIsSwitchedOff)
+{
+    setStageParameter("DRIVE1/CONFIG", "GANTRY_SLAVE_ID", u8 { 2 });
+    startWithStopInput();
+    block().ME.ME_PA.ME_ID_X = block().JC.JC_PAR.JC_ID_Z = 2;
+    for (const u8 code : { eCMD_doMeander, eCMD_doJumpCut }) {
+        begin(eCMD_doNothing, eFR_Stop);
+        ASSERT_EQ(host.run(1, eCMD_doPowerOff), 0u);
+        ASSERT_EQ(host.run(2, eCMD_doPowerOn), 0u);
+        host.start(0, code);
+        ASSERT_TRUE(isAtWork());
+        setStopInput(true);
+        EXPECT_EQ(host.result(0, 1), eERR_MachineStop) << +code;
+    }
+}
+
 TEST_F(MachineStop, ReachesAJobAlsoWhileItsDriveIsBeingReset)
 {
     start();

@@ -590,9 +590,11 @@ TEST_F(Production, AFaultOfAnotherDriveIsReportedOnceInEachRunAndEndsNone)
     EXPECT_EQ(takeShots(), shots);
 
     armMachineStop();
-    peer.fail(3, 280); // has only stopped for drive 2
-    EXPECT_THAT(produce(), ElementsAre(0));
-    EXPECT_EQ(takeErrors(), "Drive[2] had fault 'eERR_Encoder0' while the product was drilled");
+    for (const u16 answer : { 280, 339 }) { // to a command: it has only stopped for drive 2, or was refused
+        peer.fail(3, answer);
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeErrors(), "Drive[2] had fault 'eERR_Encoder0' while the product was drilled");
+    }
 
     pq2Data().configuration.change([](SConfiguration& values) { values.NoOfDrives = 2; });
     EXPECT_THAT(produce(), ElementsAre(0));

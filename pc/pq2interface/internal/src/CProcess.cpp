@@ -39,6 +39,13 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 
+// All else is the answer to a command, and a refused or cancelled one leaves no hole undrilled.
+constexpr bool isFaultOfDrive(u16 error)
+{
+    constexpr u16 cFirstOfController = 0x100;
+    return error < cFirstOfController || error == eERR_VX2Fault || error == eERR_GantryOutOfWindow;
+}
+
 // A missing callback answers 0.
 template<typename... Parameters, typename... Arguments>
 int callHost(int (*tPQ2_Callbacks::*entry)(Parameters...), Arguments... arguments)
@@ -102,14 +109,12 @@ int CProcess::finish(int result)
     return result == PQ2_REWIND ? result : 0;
 }
 
-// Those of X and Y end the production, those of other drives only while the machine stop is armed. Then the sound drives
-// show that they have stopped, which is no fault of theirs.
+// Those of X and Y end the production, those of other drives only while the machine stop is armed.
 void CProcess::noteOtherFaults(const SImages& images)
 {
-    const bool isArmed = images.command.HDR.Control & ePCTRL_MoveOnMachineFaults;
     for (const u16 drive : drivesIn(images.faulty() & configuredDrives() & ~cStage)) {
         const u16 error = images.status.DRV[drive].Error;
-        if (isArmed && error == eERR_MachineStop)
+        if (!isFaultOfDrive(error))
             continue;
         u16& fault = mOtherFaults.emplace(drive, error).first->second;
         if (fault == eERR_VX2Fault) // until the controller has asked the drive which one

@@ -67,7 +67,8 @@ constexpr int cRestart = 77;
 template<u32 (*start)(void*)>
 u32 withUserFile(void* argument)
 {
-    if (CParamFile::isUnreadable(true, QString::fromLocal8Bit(sCmdLine.ParameterFile)))
+    const QString name = QString::fromLocal8Bit(sCmdLine.ParameterFile);
+    if (!name.isEmpty() && CParamFile::isUnreadable(true, name))
         return eERR_WrongParameterValue;
     return start(argument);
 }

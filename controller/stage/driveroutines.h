@@ -124,7 +124,6 @@ u32 PQ2_stopDrives(u16 mask);              // where they are, without a ramp
 u32 doFaultReaction(u16 drive);
 void doFaultReaction(u16 drive1, u16 drive2); // both brake at the same time
 bool hasFaultReaction(u16 drive);             // one that does something
-bool hasOwnReaction(u16 drive);               // the same, whatever job it is in
 bool reactWithoutCommand(u16 drive);          // unless another task leads the drive, and isn't a job
 u32 PQ2_clearFaults(u16 mask, u16 task);
 

@@ -43,11 +43,6 @@ u8 reactionOf(u16 drive)
     return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
 }
 
-bool isReaction(u8 mode)
-{
-    return mode != eFR_None && mode <= eFR_GoToParkPosition;
-}
-
 // In two halves, so that several drives can brake before anybody waits for one.
 class Reaction
 {
@@ -122,20 +117,16 @@ u16 followersOf(u16 commanded, u16 drives)
 {
     const u16 others = drives & static_cast<u16>(~maskOf(commanded));
     const DriveList list = drivesIn(others);
-    const bool isOnlyOne = hasOwnReaction(commanded) && std::none_of(list.begin(), list.end(), hasOwnReaction);
+    const bool isOnlyOne = hasFaultReaction(commanded) && std::none_of(list.begin(), list.end(), hasFaultReaction);
     return isOnlyOne ? others : u16 {};
 }
 
 } // namespace
 
-bool hasOwnReaction(u16 drive)
-{
-    return isReaction(ownModeOf(drive));
-}
-
 bool hasFaultReaction(u16 drive)
 {
-    return isReaction(reactionOf(drive));
+    const u8 mode = reactionOf(drive);
+    return mode != eFR_None && mode <= eFR_GoToParkPosition;
 }
 
 u32 doFaultReaction(u16 drive)
@@ -159,9 +150,11 @@ bool reactWithoutCommand(u16 drive)
     if (followed[drive] && !concernsJob(*followed[drive])) // as without a reaction
         return false;
     const Lead lead(drive, maskOf(drive), hasFaultReaction(drive) ? eFor_Reaction : eFor_Command);
-    if (lead.refusal() == 0)
-        doFaultReaction(drive);
-    return lead.refusal() == 0;
+    if (lead.refusal() != 0)
+        return false;
+    doFaultReaction(drive);
+    followed[drive].reset(); // a job has lost it, and another may take it before that one ends
+    return true;
 }
 
 // --- In a job ---

@@ -179,7 +179,7 @@ void forgetMachineStop(u16 task)
 
 bool isStopForHoming(u16 drive)
 {
-    return lastOther >= arrivalOf(drive) && hasOwnReaction(drive);
+    return lastOther >= arrivalOf(drive) && hasFaultReaction(drive);
 }
 
 void traceMachineStop()

@@ -120,11 +120,11 @@ void showHostPresence(bool isPresent)
 void doLXC40Cyclic()
 {
     tsLxc40& block = *psQN_Lxc40;
+    const u16 arrived = noteArrivals(); // first: a silence that ends with a command was before it
     u16 errors = watchHeartBeat(block) ? cErrorFlag_HeartBeat : 0;
     if (isStopRequested(block))
         errors |= cErrorFlag_Stop;
     passInputsAndOutputs(block);
-    const u16 arrived = noteArrivals();
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive)
         noteCancel(drive);
     for (u16 drive = 0; drive < NoOfLXC40Drives; ++drive) {

@@ -41,8 +41,10 @@ void changeReference(u16 drive, i64 oldOffset, i64 offset)
 u32 doHoming(const Command& command)
 {
     const u16 drive = command.drive;
-    if (isStopForHoming(drive))
+    if (isStopForHoming(drive)) {
+        doFaultReaction(drive); // it may have been switched on in the stop
         return eERR_MachineStop;
+    }
     switchGearOff(drive);
     const u32 result = Calibrate(drive, dataOf(drive).ParkPosition);
     if (result == 0)

@@ -30,17 +30,11 @@ void switchOff(u16 drive, u64 reactionCycle)
 std::optional<u16> followed[cMailboxDrives]; // in a job: the drive whose reaction counts for this one, too
 
 // The slave of a gantry has that of its master, but doesn't park without it.
-u8 ownModeOf(u16 drive)
-{
-    return InitPar[gantryMasterOf(drive).value_or(drive)].FaultReactionCode;
-}
-
 u8 reactionOf(u16 drive)
 {
-    const std::optional<u16> master = gantryMasterOf(drive);
-    const std::optional<u16> leading = followed[drive] ? followed[drive] : followed[master.value_or(drive)];
-    const u8 mode = ownModeOf(leading.value_or(drive));
-    return master && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
+    const u16 leading = followed[drive].value_or(drive);
+    const u8 mode = InitPar[gantryMasterOf(leading).value_or(leading)].FaultReactionCode;
+    return gantryMasterOf(drive) && mode == eFR_GoToParkPosition ? u8 { eFR_Stop } : mode;
 }
 
 // In two halves, so that several drives can brake before anybody waits for one.

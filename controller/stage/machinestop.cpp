@@ -150,10 +150,9 @@ void noteFailure(u16 drive, u64 cycle)
         return;
     lastFailure = cycle;
     addToEach(unheeded, maskOf(drive));
-    for (u16 each = 0; each < cMailboxDrives; ++each) {
-        errorsAtCommand[each] &= static_cast<u16>(~maskOf(drive)); // what it shows now is new
-        causesSince[each] |= maskOf(drive);
-    }
+    addToEach(causesSince, maskOf(drive));
+    for (std::atomic<u16>& errors : errorsAtCommand) // what it shows now is new
+        errors &= static_cast<u16>(~maskOf(drive));
 }
 
 void noteLateStop(u16 drive, u64 cycle)

@@ -12,7 +12,6 @@
 #include "realtime.h"
 #include "sharedword.h"
 
-#include <algorithm>
 #include <atomic>
 #include <optional>
 #include <tuple>

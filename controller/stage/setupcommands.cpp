@@ -46,14 +46,15 @@ u32 doHoming(const Command& command)
         return eERR_MachineStop;
     }
     switchGearOff(drive);
-    const u32 result = Calibrate(drive, dataOf(drive).ParkPosition);
-    if (result == 0)
-        NVX2::setVX2Object(drive, eVX2_CompensationOn, u16 { 1 });
-    const bool isStoppedAtItsEnd = result == 0 && isStopForHoming(drive);
-    if (isStoppedAtItsEnd)
-        PQ2_turnOff(drive);
-    const bool isStopped = result == eERR_CommandCanceled && isEndedByStop(drive) && !isAnyOffSince(maskOf(drive));
-    return isStoppedAtItsEnd || isStopped ? u32 { eERR_MachineStop } : result;
+    if (const u32 error = Calibrate(drive, dataOf(drive).ParkPosition)) {
+        const bool isStopped = error == eERR_CommandCanceled && isEndedByStop(drive) && !isAnyOffSince(maskOf(drive));
+        return isStopped ? u32 { eERR_MachineStop } : error;
+    }
+    NVX2::setVX2Object(drive, eVX2_CompensationOn, u16 { 1 });
+    if (!isStopForHoming(drive))
+        return 0;
+    PQ2_turnOff(drive); // the stop came behind the last move
+    return eERR_MachineStop;
 }
 
 u32 doPowerOn(const Command& command)

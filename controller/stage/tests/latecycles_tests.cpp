@@ -40,8 +40,10 @@ struct LateCycles : SimulatedStage, testing::WithParamInterface<int> { // so man
         for (int drive = 0; drive < cDrives; ++drive)
             InitPar[drive].FaultReactionCode = eFR_Stop;
         const auto comeLate = [] {
-            if (cyclesLeft > 0 && cyclesLeft-- > 0)
-                rt_task_sleep(300 * cMicrosecond);
+            if (cyclesLeft == 0)
+                return;
+            --cyclesLeft;
+            rt_task_sleep(300 * cMicrosecond);
         };
         Cyclic::installRTFunction(comeLate, Cyclic::eCycle_DriveErrors);
     }

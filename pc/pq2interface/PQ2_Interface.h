@@ -176,8 +176,8 @@ double PQ2_getEncoderScale(void);
  * reach of a hole of the stripe while it drills, when the stage stands still for 35 s while it is waited for, and when
  * an answer of the controller takes more than 0.2 s. A fault of a drive that isn't coupled to X or Y ends the production
  * only while the machine stop is armed (bit 6 of object 0x1310 is set); else all holes are drilled, and the message log
- * names the drive at the end. A list that has started always runs out. While the machine stop is armed, an abort first
- * lets a vector arrive, and Y's homing or job end. --- */
+ * names the drive at the end. So it is with a focus control that loses the EtherCAT bus. A list that has started always
+ * runs out. While the machine stop is armed, an abort first lets a vector arrive, and Y's homing or job end. --- */
 
 enum { PQ2_IDLE, PQ2_RUNNING, PQ2_PAUSED };                                  /* program states */
 enum { PQ2_CLEAR, PQ2_START, PQ2_PAUSE, PQ2_ABORT, PQ2_RESUME, PQ2_REWIND }; /* program commands and decisions */

@@ -1,6 +1,7 @@
 // The library against the whole simulated machine, on the real clock.
 #include "ProductionTest.h"
 #include "RunningMachine.h"
+#include "z7tEtherCatBus.h"
 
 #include <future>
 #include <random>
@@ -17,18 +18,32 @@ const QStringList cOptions = { "-lxc40" };
 class WholeMachine : public Installation
 {
 protected:
-    WholeMachine()
+    explicit WholeMachine(const QStringList& options = cOptions) : machine(options)
     {
         initialize();
         connect();
     }
     ~WholeMachine() override { PQ2_releaseLibrary(); } // while the machine answers
 
-    RunningMachine machine { cOptions };
+    RunningMachine machine;
+};
+
+class WholeMachineWithBus : public WholeMachine
+{
+protected:
+    WholeMachineWithBus() : WholeMachine(cOptions + QStringList("-ec")) { }
+
+    static bool isBusComplete()
+    {
+        constexpr u32 cMasterState = 0x3B10, cOperating = 3;
+        u8 state = 0;
+        return PQ2_readObject(0, cMasterState, 0, sizeof state, &state) == PQ2_OK && state == cOperating;
+    }
 };
 
 using WholeExample = Installation;
 using WholeProduction = WithProduction<WholeMachine>;
+using ProductionInFocus = WithProduction<WholeMachineWithBus>;
 
 // Of drives 0 and 1, in mm.
 double truePosition(u16 drive)
@@ -182,6 +197,78 @@ TEST_F(WholeProduction, AnAbortOnAnArmedMachineStopsYWhereverTheHostHadSentIt)
         EXPECT_EQ(PQ2_isCommandBusy(cStage), 0);
         EXPECT_LT(truePosition(1), start + 50);
         EXPECT_EQ(PQ2_isFaulty(cStage), 0);
+    }
+}
+
+TEST_F(ProductionInFocus, ReportsALostFocusAndAHotMotorButNothingThatTheHostHasAskedForInVain)
+{
+    constexpr u16 cZ = 2;
+    static SEtherCatPanel& bus = ethercat_panel();
+    static SDrivePanel& z = board_drive(2 * cZ);
+    const auto showsError = [](int error) { return eventually([=] { return PQ2_getError(cZ) == error; }); };
+    const std::string lost = "Drive[2] had fault 'focus lost, EtherCAT inactive' while the product was drilled";
+    const std::string hot = "Drive[2] had fault 'eERR_MotorTemperature' while the product was drilled";
+    const struct {
+        const char* name;
+        std::function<bool()> happens; // between two stripes
+        std::string report;
+    } cases[] = {
+        { "Z follows the surface",
+          [] {
+              const i32 surface = bus.focusPosition += 100;
+              return eventually([=] { return std::abs(z.position - surface) <= 2; });
+          },
+          "" },
+        { "the surface leaves the window", [] { return (bus.focusPosition += 50'000) != 0; }, "" },
+        { "the host asks for an object that Z lacks",
+          [&] {
+              return PQ2_stopFocusControlCommand(setOf(cZ)) == PQ2_OK
+                     && PQ2_startCommandWithParams(setOf(cZ), eCMD_readVX2_Object, 0, 100, 0, 0) == PQ2_OK
+                     && showsError(cDriveHasNoSuchObject);
+          },
+          "" },
+        { "the motor gets hot", [&] { return (z.raiseFault = 26) && showsError(26); }, hot },
+        { "the motor is still hot when the host switches it on",
+          [&] {
+              EXPECT_EQ(PQ2_stopFocusControlCommand(setOf(cZ)), PQ2_OK);
+              auto on = std::async(std::launch::async, PQ2_enableVoltage, setOf(cZ), 1);
+              while (on.wait_for(std::chrono::microseconds(100)) != std::future_status::ready)
+                  z.raiseFault = 26;
+              return on.get() != PQ2_OK && showsError(26);
+          },
+          hot },
+        { "the link breaks", [&] { return (bus.linkIsDown = 1) && showsError(368); }, lost },
+        { "a slave is pulled", [&] { return (bus.slaves[1].isPulled = 1) && showsError(368); }, lost },
+        { "the host reads from a broken bus",
+          [&] {
+              return PQ2_stopFocusControlCommand(setOf(cZ)) == PQ2_OK && (bus.linkIsDown = 1)
+                     && eventually([] { return !isBusComplete(); })
+                     && PQ2_startCommandWithParams(setOf(cZ), eCMD_getECatObject, 1, 0x6000, 1, 0) == PQ2_OK
+                     && showsError(368);
+          },
+          "" },
+    };
+
+    const Shots shots = loadHoles({ { 1, 1, 11 }, { 60, 1, 11 } });
+    ASSERT_EQ(PQ2_doHoming(cStage | setOf(cZ)) | PQ2_goPosition(cZ, 10), PQ2_OK);
+    ASSERT_EQ(PQ2_setFlyVelocity(100) | PQ2_setTargetVelocity(0, 100), PQ2_OK);
+    mHost.pauseAtStripe = 1;
+    for (const auto& [name, happens, report] : cases) {
+        SCOPED_TRACE(name);
+        bus.linkIsDown = bus.slaves[1].isPulled = 0;
+        ASSERT_TRUE(eventually(isBusComplete));
+        bus.focusPosition = z.position.load();
+        ASSERT_EQ(PQ2_enableVoltage(setOf(cZ), 1) | PQ2_startFocusControlCommand(cZ, 0, 0), PQ2_OK);
+        collectErrors();
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_START), PQ2_OK);
+        ASSERT_TRUE(reaches(PQ2_PAUSED));
+        EXPECT_TRUE(happens());
+        takeErrors(); // of the host's own calls
+        EXPECT_EQ(PQ2_doProgramCommand(PQ2_RESUME), PQ2_OK);
+        EXPECT_THAT(waitForEnd(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+        EXPECT_EQ(takeErrors(), report);
+        PQ2_stopFocusControlCommand(setOf(cZ));
     }
 }
 

@@ -590,7 +590,7 @@ TEST_F(Production, AFaultOfAnotherDriveIsReportedOnceInEachRunAndEndsNone)
     EXPECT_EQ(takeShots(), shots);
 
     armMachineStop();
-    for (const u16 answer : { 280, 339 }) { // to a command: it has only stopped for drive 2, or was refused
+    for (const u16 answer : { 280, 339, 368 }) { // it has only stopped for drive 2, was refused, or lacks the bus
         peer.fail(3, answer);
         EXPECT_THAT(produce(), ElementsAre(0));
         EXPECT_EQ(takeErrors(), "Drive[2] had fault 'eERR_Encoder0' while the product was drilled");

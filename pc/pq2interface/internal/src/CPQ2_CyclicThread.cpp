@@ -187,6 +187,7 @@ bool CPQ2_CyclicThread::readFirst()
     images.command.HDR.PDO_SPT_DRV_DESEL_SET = ours.PDO_SPT_DRV_DESEL_SET;
     images.command.HDR.PDO_SPT_HDR_DESEL_SET = ours.PDO_SPT_HDR_DESEL_SET;
     images.oldErrors = mImages.oldErrors & images.led() & images.with(eFLG_Err);
+    images.answered = mImages.answered;
     mImages = images;
     noteDelivery();
     // The host was told that the next exchange takes its scales along. Without them, its moves would be too fast.
@@ -215,7 +216,10 @@ int CPQ2_CyclicThread::exchange()
     if (!mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat)
         noteCycle();
     mImages.status = status;
-    clearCodes(wereBusy & ~mImages.busy());
+    const u16 ended = wereBusy & ~mImages.busy();
+    for (const u16 drive : drivesIn(ended))
+        mImages.answered[drive] = mImages.command.DRV[drive].Command;
+    clearCodes(ended);
     updateRuns();
     mImages.oldErrors &= mImages.led() & mImages.with(eFLG_Err);
     pq2Data().images.set(mImages);

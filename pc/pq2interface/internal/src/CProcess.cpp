@@ -21,6 +21,7 @@
 #include "Fill.h"
 #include "errorcodes.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace NLxc40;
@@ -39,11 +40,30 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 
+// They read or write objects of the drive. If it lacks one, it refuses them with a number that a fault can have, too.
+constexpr u8 cObjectCommands[] = {
+    eCMD_setPulseDelay,         eCMD_setPulseMode,
+    eCMD_setPulseData,          eCMD_setPulsOutputMode,
+    eCMD_RdWrCompensationTable, eCMD_setEncoderEmulationParameter,
+    eCMD_getEncoderState,       eCMD_setEncoderEmulationParameterV2,
+    eCMD_readVX2_Object,        eCMD_writeVX2_Object,
+    eCMD_readVersionInfo,       eCMD_setScannerFreqMax,
+};
+
 // All else is the answer to a command, and a refused or cancelled one leaves no hole undrilled.
-constexpr bool isFaultOfDrive(u16 error)
+bool isFaultOfDrive(u16 error, u8 answeredCommand)
 {
-    constexpr u16 cFirstOfController = 0x100;
-    return error < cFirstOfController || error == eERR_VX2Fault || error == eERR_GantryOutOfWindow;
+    constexpr u16 cFirstRefusal = 0x80, cFirstOfController = 0x100;
+    if (error == eERR_EtherCatInactive) // also the answer to a question about an entry of the bus
+        return answeredCommand == eCMD_doFocusControl;
+    if (error >= cFirstRefusal && error < cFirstOfController)
+        return std::count(std::begin(cObjectCommands), std::end(cObjectCommands), answeredCommand) == 0;
+    return error < cFirstRefusal || error == eERR_VX2Fault || error == eERR_GantryOutOfWindow;
+}
+
+QString textOf(u16 fault) // the catalogue has none for a lost focus
+{
+    return fault == eERR_EtherCatInactive ? "focus lost, EtherCAT inactive" : pq2Data().catalogue.getMessage(fault);
 }
 
 // A missing callback answers 0.
@@ -114,7 +134,7 @@ void CProcess::noteOtherFaults(const SImages& images)
 {
     for (const u16 drive : drivesIn(images.faulty() & configuredDrives() & ~cStage)) {
         const u16 error = images.status.DRV[drive].Error;
-        if (!isFaultOfDrive(error))
+        if (!isFaultOfDrive(error, images.answered[drive]))
             continue;
         u16& fault = mOtherFaults.emplace(drive, error).first->second;
         if (fault == eERR_VX2Fault) // until the controller has asked the drive which one
@@ -130,9 +150,8 @@ void CProcess::reportLeftOut() const
     for (const auto& [tool, number] : mLists.holesWithoutPulse())
         showMessage(eError, fill("the holes of tool %1 weren't fired: its pulse time was below 10 µs. number: %2", tool,
                                  number));
-    for (const auto& [drive, error] : mOtherFaults)
-        showMessage(eError, fill("Drive[%1] had fault '%2' while the product was drilled", drive,
-                                 pq2Data().catalogue.getMessage(error)));
+    for (const auto& [drive, fault] : mOtherFaults)
+        showMessage(eError, fill("Drive[%1] had fault '%2' while the product was drilled", drive, textOf(fault)));
 }
 
 // --- What ends all waiting ---

@@ -68,11 +68,23 @@ void expectObjects(const Objects& objects, u32 block, std::initializer_list<Know
     }
 }
 
+// From the first to the last index. A new object needs no place here.
+using Indices = std::initializer_list<std::pair<u32, u32>>;
+
+template<typename Objects>
+void expectKnown(const Objects& objects, u32 block, Indices known)
+{
+    for (const auto& [first, last] : known)
+        for (u32 index = first; index <= last; ++index)
+            EXPECT_TRUE(objects.contains(index) && objects.value(index).object.blockId == block)
+                << "Other programs know an object 0x" << std::hex << index << " in block " << std::dec << block;
+}
+
 // Every row of the table must come out of the dictionary as it went in.
 template<size_t rows>
-int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem::Row (&table)[rows])
+void compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem::Row (&table)[rows], Indices known)
 {
-    int objects = 0;
+    expectKnown(dictionary.objects, block, known);
     std::vector<NShMem::Row> open = { NShMem::dimension(1, 1) }; // the dimension that holds at each depth
     for (const NShMem::Row& row : table) {
         if (row.kind == NShMem::Row::eDimension)
@@ -83,7 +95,6 @@ int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem:
             open.pop_back();
         if (row.kind != NShMem::Row::eObject)
             continue;
-        ++objects;
         const NZor7Config::SObjectMapping mapping = dictionary.objects.value(row.index);
         EXPECT_EQ(mapping.name, QString::asprintf("[%04X]%s", row.index, row.name));
         EXPECT_EQ(mapping.sharedMemory, "GLOBAL") << row.name;
@@ -94,7 +105,6 @@ int compare(const NZor7Config::SDictionary& dictionary, u32 block, const NShMem:
         EXPECT_EQ(number(mapping.object.dimSize), open.back().size) << row.name;
         EXPECT_EQ(number(mapping.object.dimCount), open.back().count) << row.name;
     }
-    return objects;
 }
 
 } // namespace
@@ -128,29 +138,30 @@ TEST_F(Export, DescribesEveryFieldOfTheRecords)
     ASSERT_EQ(dictionaries.keys(), QList<u32> { 0 });
     const NZor7Config::SDictionary& dictionary = dictionaries[0];
     EXPECT_EQ(dictionary.name, "mainOdict");
-    EXPECT_EQ(dictionary.objects.size(), NShMem::NrOfObjects);
+    EXPECT_EQ(dictionary.objects.size(), NShMem::NrOfObjects) << "two objects have the same index";
 
-    EXPECT_EQ(compare(dictionary, 0, TG::cDictionaryObjects), 4);
-    EXPECT_EQ(compare(dictionary, 1, NTypePlate::cTypePlateObjects), 8);
-    EXPECT_EQ(compare(dictionary, 2, TG::cProgramConfigObjects), 17);
-    EXPECT_EQ(compare(dictionary, 3, TG::cMachineConfigObjects), 3);
-    EXPECT_EQ(compare(dictionary, 6, TG::cProgramInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 7, TG::cMachineInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 10, TG::cProgramDataObjects), 4);
-    EXPECT_EQ(compare(dictionary, 11, TG::cMachineDataObjects), 35);
-    EXPECT_EQ(compare(dictionary, 4, TG::cUnitConfigObjects), 12);
-    EXPECT_EQ(compare(dictionary, 8, TG::cUnitInitObjects), 1);
-    EXPECT_EQ(compare(dictionary, 12, TG::cUnitDataObjects), 1);
-    EXPECT_EQ(compare(dictionary, 5, TG::cDriveConfigObjects), 6);
-    EXPECT_EQ(compare(dictionary, 9, TG::cDriveInitObjects), 50);
-    EXPECT_EQ(compare(dictionary, 13, TG::cDriveDataObjects), 300);
-    EXPECT_EQ(compare(dictionary, 14, TG::cPowerConfigObjects), 17);
-    EXPECT_EQ(compare(dictionary, 15, TG::cPowerInitObjects), 19);
-    EXPECT_EQ(compare(dictionary, 16, TG::cPowerDataObjects), 14);
-    EXPECT_EQ(compare(dictionary, 17, TG::cFactorObjects), 4);
-    EXPECT_EQ(compare(dictionary, 32, NFPGA::cFpgaObjects), 14);
-    EXPECT_EQ(compare(dictionary, 34, NFPGA::cDriveFpgaObjects), 9);
-    EXPECT_EQ(compare(dictionary, 53, NVX2::cVx2Objects), 26);
+    compare(dictionary, 0, TG::cDictionaryObjects, { { 0x0, 0x3 } });
+    compare(dictionary, 1, NTypePlate::cTypePlateObjects, { { 0x100, 0x100 }, { 0x105, 0x105 }, { 0x110, 0x115 } });
+    compare(dictionary, 2, TG::cProgramConfigObjects,
+            { { 0x200, 0x201 }, { 0x208, 0x20B }, { 0x210, 0x213 }, { 0x218, 0x21B }, { 0x220, 0x222 } });
+    compare(dictionary, 3, TG::cMachineConfigObjects, { { 0x300, 0x302 } });
+    compare(dictionary, 6, TG::cProgramInitObjects, { { 0x600, 0x600 } });
+    compare(dictionary, 7, TG::cMachineInitObjects, { { 0x700, 0x700 } });
+    compare(dictionary, 10, TG::cProgramDataObjects, { { 0xA00, 0xA03 } });
+    compare(dictionary, 11, TG::cMachineDataObjects, { { 0xB00, 0xB21 }, { 0xB28, 0xB28 } });
+    compare(dictionary, 4, TG::cUnitConfigObjects, { { 0x400, 0x40B } });
+    compare(dictionary, 8, TG::cUnitInitObjects, { { 0x800, 0x800 } });
+    compare(dictionary, 12, TG::cUnitDataObjects, { { 0xC00, 0xC00 } });
+    compare(dictionary, 5, TG::cDriveConfigObjects, { { 0x500, 0x505 } });
+    compare(dictionary, 9, TG::cDriveInitObjects, { { 0x901, 0x904 }, { 0x91E, 0x91E }, { 0x940, 0x96C } });
+    compare(dictionary, 13, TG::cDriveDataObjects, { { 0xD10, 0xD14 }, { 0xD40, 0xDFD }, { 0x2500, 0x2568 } });
+    compare(dictionary, 14, TG::cPowerConfigObjects, { { 0xE00, 0xE10 } });
+    compare(dictionary, 15, TG::cPowerInitObjects, { { 0xF00, 0xF12 } });
+    compare(dictionary, 16, TG::cPowerDataObjects, { { 0x1000, 0x100D } });
+    compare(dictionary, 17, TG::cFactorObjects, { { 0x1100, 0x1103 } });
+    compare(dictionary, 32, NFPGA::cFpgaObjects, { { 0x2000, 0x200D } });
+    compare(dictionary, 34, NFPGA::cDriveFpgaObjects, { { 0x2200, 0x2208 } });
+    compare(dictionary, 53, NVX2::cVx2Objects, { { 0x3500, 0x3519 } });
 
     // As other programs know them
     EXPECT_EQ(number(dictionary.objects.value(0x222).object.offset), 200u);
@@ -175,14 +186,19 @@ TEST_F(Export, LeavesOutAModuleThatIsSwitchedOff)
 
 TEST_F(Export, DescribesTheScannerStageAsHostsKnowIt)
 {
-    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
-    const int without = std::exchange(NShMem::NrOfObjects, 0);
     NCmdLine::sCmdLine.bLxc40 = true;
     ASSERT_EQ(NShMem::writeObjDictionary(), 0);
     const auto objects = load<NZor7Config::TMappingDictionaryMap>(CZor7ConfigFactory::createObjectServerConfig(nullptr),
                                                                   "BrennaDictionary_V1.xml")[0]
                              .objects;
-    EXPECT_EQ(objects.size(), without + 206);
+    EXPECT_EQ(objects.size(), NShMem::NrOfObjects) << "two objects have the same index";
+    expectKnown(objects, 56,
+                { { 0x1300, 0x1303 },
+                  { 0x1305, 0x1309 },
+                  { 0x1310, 0x13C9 },
+                  { 0x3800, 0x3802 },
+                  { 0x3804, 0x380A },
+                  { 0x380F, 0x380F } });
     expectObjects(objects, 56,
                   {
                       { 0x3801, "PDO_SPT", 4, 160, 1 },
@@ -206,18 +222,18 @@ TEST_F(Export, DescribesTheScannerStageAsHostsKnowIt)
 
 TEST_F(Export, DescribesTheApplicationsAsHostsKnowThem)
 {
-    ASSERT_EQ(NShMem::writeObjDictionary(), 0);
-    const int without = std::exchange(NShMem::NrOfObjects, 0);
     NCmdLine::sCmdLine.bNutrunner = NCmdLine::sCmdLine.bApplication = NCmdLine::sCmdLine.bKrt88 = true;
     ASSERT_EQ(NShMem::writeObjDictionary(), 0);
-    EXPECT_EQ(NShMem::NrOfObjects, without + 3 + 31 + 25);
 
     const std::unique_ptr<ICZor7Config> reader(CZor7ConfigFactory::createObjectServerConfig(nullptr));
     ASSERT_TRUE(reader->loadConfig(CCreateObjectDictionary::path("BrennaDictionary_V1.xml")));
     const auto objects = reader->confData().value<NZor7Config::TMappingDictionaryMap>()[0].objects;
+    expectKnown(objects, 35, { { 0x2300, 0x2302 } });
+    expectKnown(objects, 37, { { 0x2500, 0x251E } }); // drive objects have these indices too
+    expectKnown(objects, 52, { { 0x340F, 0x3410 }, { 0x3420, 0x3436 } });
     expectObjects(objects, 35, { { 0x2301, "runtime", 4, 8, 1 }, { 0x2302, "Section", 12, 4128, 8 } });
     expectObjects(objects, 37,
-                  { { 0x2501, "State", 4, 2, 8 }, // a drive object has this index too
+                  { { 0x2501, "State", 4, 2, 8 },
                     { 0x250D, "gear_m_periode", 56, 8, 8 },
                     { 0x251E, "n_steps_meander_y", 205, 4, 8 } });
     expectObjects(objects, 52,

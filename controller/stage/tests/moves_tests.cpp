@@ -266,14 +266,18 @@ TEST_F(StageMoves, LeavesAnErrorWhenItIsCancelledOnlyWhereTheHeaderSaysSo)
         for (const u8 partner : { 0, 1 }) {                     // or device, or mode
             ASSERT_EQ(host.run(0, eCMD_setPositionLimits), 0u); // none
             home({ 0, 1 });
+            ASSERT_EQ(host.run(0, eCMD_goPosition, { 0, 30 * mm }), 0u); // from where every move takes its time
             host.start(0, code, { partner, partner * 10 * mm, 10 * mm, 20 * mm });
             host.wait(0.02);
             if (!host.isPending(0))
                 continue;
             wasCancelled = true;
-            EXPECT_EQ(host.cancel(0) == 0, isCancelledWithoutError(code)) << +code;
+            EXPECT_EQ(host.cancel(0) == 0, isCancelledWithoutError(code))
+                << "isCancelledWithoutError() in NLxc40Mailbox.h is wrong about code " << +code;
         }
-        EXPECT_TRUE(wasCancelled || !isCancelledWithoutError(code)) << +code;
+        EXPECT_TRUE(wasCancelled || !isCancelledWithoutError(code))
+            << "code " << +code
+            << " has ended before it could be cancelled: it needs parameters here for more than 20 ms";
     }
 }
 

@@ -81,6 +81,10 @@ private:
     const std::unique_ptr<ICLogfile> mLog { ICLogfile::createLogfile(ICLogfile::E_NullLog, "", 0) };
 };
 
+// Ten times as many take 10 to 13 times as long, because the processor's caches hold much of the small job, and would take
+// up to 100 times as long if each was looked for among all others.
+constexpr double cGrowth = 20;
+
 // Here and below the two take turns, so that a busy machine slows them alike.
 void tenTimesAsMany(benchmark::State& state)
 {
@@ -93,8 +97,9 @@ void tenTimesAsMany(benchmark::State& state)
         }
     }
     const double toMs = 1000 / double(state.iterations());
-    reportRatio({ "loading 50,000 parameters", loading[1] * toMs }, { "loading 5,000", loading[0] * toMs }, "ms", 12);
-    reportRatio({ "saving 50,000 parameters", saving[1] * toMs }, { "saving 5,000", saving[0] * toMs }, "ms", 12);
+    reportRatio({ "loading 50,000 parameters", loading[1] * toMs }, { "loading 5,000", loading[0] * toMs }, "ms",
+                cGrowth);
+    reportRatio({ "saving 50,000 parameters", saving[1] * toMs }, { "saving 5,000", saving[0] * toMs }, "ms", cGrowth);
 }
 BENCHMARK(tenTimesAsMany)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 

@@ -1,4 +1,6 @@
-// A host program that drills a plate:  pq2drill DRILL_FILE
+// A host program that drills a plate, here with pulses of 100 µs for tool 10 and 200 µs for tool 11:
+//
+//   pq2drill DRILL_FILE 10=100 11=200
 //
 // "pause", "resume", "rewind" and "abort" can be typed while it runs. It talks on the standard error, as the library does
 // on the standard output.
@@ -10,8 +12,10 @@
 #include <QFileDialog>
 #include <QPlainTextEdit>
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <poll.h>
 
 namespace {
@@ -34,16 +38,18 @@ void check(const char* step, int result)
     }
 }
 
-// A tool without a pulse time fires nothing.
+std::map<int, double> pulseTimes; // of each tool, in µs. Without one it fires nothing
+std::atomic<uint32_t> productionResult { 0 };
+
 int setUpTool(uint16_t /*head*/, uint16_t number, tPQ2_Tool* tool)
 {
-    tool->pulseTime = number == 10 ? 100 : 200; // µs, in steps of 10
+    tool->pulseTime = pulseTimes[number];
     return 0;
 }
 
-int tellEnd(uint32_t result)
+int noteEnd(uint32_t result)
 {
-    std::fprintf(stderr, "end: %u\n", result);
+    productionResult = result;
     return 0;
 }
 
@@ -57,15 +63,28 @@ Widget* find(const QString& toolTip = {})
     return nullptr;
 }
 
-// Only the test window can load a file. It does so without a display, too, and tells in its message log what was read.
+// What is new in the message log of the test window: what was read, and at the end what wasn't drilled.
+void showMessages()
+{
+    static int shown = 0;
+    QApplication::processEvents();
+    QString messages;
+    for (QWidget* widget : QApplication::allWidgets()) {
+        if (const auto* log = qobject_cast<QPlainTextEdit*>(widget))
+            messages += log->toPlainText();
+    }
+    std::fprintf(stderr, "%s\n", qPrintable(messages.mid(shown)));
+    shown = messages.size();
+}
+
+// Only the test window can load a file. It does so without a display, too.
 void load(const QString& drillFile)
 {
     find<QAbstractButton>("load programm")->click();
     auto* const dialog = find<QFileDialog>();
     dialog->selectFile(drillFile);
     QMetaObject::invokeMethod(dialog, "accept");
-    QApplication::processEvents();
-    std::fprintf(stderr, "%s\n", qPrintable(find<QPlainTextEdit>()->toPlainText()));
+    showMessages();
 }
 
 void obeyKeyboard()
@@ -91,20 +110,28 @@ void obeyKeyboard()
     }
 }
 
-// The simulated card knows where it has fired.
-void showShots()
+// The simulated card knows where it has fired. Returns their number.
+size_t showShots()
 {
     constexpr double cBitsPerMm = 10485.76;
-    for (const SScannerShot& shot : scannercard_takeShots(1))
+    const auto shots = scannercard_takeShots(1);
+    for (const SScannerShot& shot : shots)
         std::fprintf(stderr, "%8.3f %8.3f mm %4u µs\n", shot.x / cBitsPerMm, shot.y / cBitsPerMm, 10 * shot.period);
+    return shots.size();
 }
 
 } // namespace
 
 int main(int argc, char** argv)
 {
-    if (argc != 2 || !QFile::exists(argv[1])) {
-        std::fputs("usage: pq2drill DRILL_FILE\n", stderr);
+    for (int i = 2; i < argc; ++i) {
+        const QStringList words = QString(argv[i]).split('=');
+        pulseTimes[words.first().toInt()] = words.last().toDouble();
+    }
+    if (pulseTimes.empty() || !QFile::exists(argv[1])) { // the window would ask for a file, and nobody could answer
+        std::fputs("usage: pq2drill DRILL_FILE TOOL=PULSE_TIME...\n"
+                   "The file has to exist, and each tool needs its pulse time in µs.\n",
+                   stderr);
         return 2;
     }
     qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -122,15 +149,18 @@ int main(int argc, char** argv)
 
     tPQ2_Callbacks callbacks = {};
     callbacks.toolChange = setUpTool;
-    callbacks.end = tellEnd;
+    callbacks.end = noteEnd;
     PQ2_installOemCallBackFunctions(&callbacks);
     load(QFileInfo(argv[1]).absoluteFilePath());
     check("start", PQ2_doProgramCommand(PQ2_START));
-    while (PQ2_getProgramState() != PQ2_IDLE) {
+    size_t shots = 0;
+    for (bool hasEnded = false; !hasEnded;) {
         obeyKeyboard();
-        showShots();
+        hasEnded = PQ2_getProgramState() == PQ2_IDLE;
+        shots += showShots();
     }
-    showShots();
+    showMessages();
+    std::fprintf(stderr, "holes fired: %zu\nend: %u\n", shots, productionResult.load());
     check("power off", PQ2_enableVoltage(cStage, 0));
     PQ2_releaseLibrary();
     return EXIT_SUCCESS;

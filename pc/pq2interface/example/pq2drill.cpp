@@ -33,6 +33,7 @@ void check(const char* step, int result)
     }
     std::fprintf(stderr, "%s: %d\n", step, result);
     if (result != PQ2_OK) {
+        PQ2_enableVoltage(cStage, 0);
         PQ2_releaseLibrary();
         std::exit(EXIT_FAILURE);
     }
@@ -110,14 +111,18 @@ void obeyKeyboard()
     }
 }
 
-// The simulated card knows where it has fired. Returns their number.
-size_t showShots()
+// The simulated card knows where it has fired. Returns the number of new holes.
+int showShots()
 {
     constexpr double cBitsPerMm = 10485.76;
-    const auto shots = scannercard_takeShots(1);
-    for (const SScannerShot& shot : shots)
+    int holes = 0;
+    for (const SScannerShot& shot : scannercard_takeShots(1)) {
+        if (shot.period == 0)
+            continue;
         std::fprintf(stderr, "%8.3f %8.3f mm %4u µs\n", shot.x / cBitsPerMm, shot.y / cBitsPerMm, 10 * shot.period);
-    return shots.size();
+        ++holes;
+    }
+    return holes;
 }
 
 } // namespace
@@ -153,15 +158,15 @@ int main(int argc, char** argv)
     PQ2_installOemCallBackFunctions(&callbacks);
     load(QFileInfo(argv[1]).absoluteFilePath());
     check("start", PQ2_doProgramCommand(PQ2_START));
-    size_t shots = 0;
+    int holes = 0;
     for (bool hasEnded = false; !hasEnded;) {
         obeyKeyboard();
         hasEnded = PQ2_getProgramState() == PQ2_IDLE;
-        shots += showShots();
+        holes += showShots();
     }
     showMessages();
-    std::fprintf(stderr, "holes fired: %zu\nend: %u\n", shots, productionResult.load());
+    std::fprintf(stderr, "holes fired: %d\nend: %u\n", holes, productionResult.load());
     check("power off", PQ2_enableVoltage(cStage, 0));
     PQ2_releaseLibrary();
-    return EXIT_SUCCESS;
+    return productionResult == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -63,7 +63,7 @@ int PQ2_adaptGui(uint16_t mode); /* mode 0: the window's plot takes working area
 int PQ2_enableVoltage(uint16_t drives, uint8_t on);
 /* The same; of a gantry, name only the master. Velocity, acceleration and jerk become those of "user.xml" again. */
 int PQ2_doHoming(uint16_t drives);
-int PQ2_resetFault(uint16_t drives); /* waits; for idle drives */
+int PQ2_resetFault(uint16_t drives); /* waits; for idle drives. After a machine stop (280): all, in one call */
 
 int PQ2_setTargetVelocity(uint16_t drive, double velocity);            /* at least 0.0002; waits */
 int PQ2_setAcceleration(uint16_t drive, double acceleration);          /* at least 0.1; waits */
@@ -189,7 +189,7 @@ typedef struct {
     uint16_t number;
     double diameter; /* as the drill file writes it */
     double unused12, unused20;
-    double pulseTime; /* µs; the host sets it, at the latest in toolChange */
+    double pulseTime; /* µs, cut to whole 10; the host sets it, at the latest in toolChange. 0 fires nothing */
     double unused36;
 } tPQ2_Tool;
 #pragma pack(pop)
@@ -210,10 +210,10 @@ typedef struct {
 
 int PQ2_installOemCallBackFunctions(const tPQ2_Callbacks* table); /* the table is copied */
 /* 0, PQ2_WRONG_STATE or PQ2_UNKNOWN_COMMAND. A start without a loaded product, or with one that has no holes, ends at
- * once with 0. */
+ * once with 0. After a pause or an abort, up to two lists of holes are still fired. */
 int PQ2_doProgramCommand(uint16_t command);
 int PQ2_getProgramState(void);                  /* a program state */
-int PQ2_setFlyVelocity(double velocity);        /* of the stage along a stripe */
+int PQ2_setFlyVelocity(double velocity);        /* of the stage along a stripe, at most the V_MAX of Y */
 uint16_t PQ2_getNumberOfHeads(void);            /* as configured */
 tPQ2_Tool* PQ2_getToolParameter(uint16_t tool); /* to be changed in place; null from 128 on */
 

@@ -2,8 +2,8 @@
 //
 //   pq2drill DRILL_FILE 10=100 11=200
 //
-// "pause", "resume", "rewind" and "abort" can be typed while it runs. It talks on the standard error, as the library does
-// on the standard output.
+// "pause", "resume", "rewind" and "abort" can be typed while it runs, and Ctrl-C aborts, too. It talks on the standard
+// error, as the library does on the standard output.
 #include "PQ2_Interface.h"
 #include "z7tScannerCard.h"
 
@@ -13,6 +13,7 @@
 #include <QPlainTextEdit>
 
 #include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
@@ -22,6 +23,7 @@ namespace {
 
 constexpr int cX = 0, cY = 1;
 constexpr int cStage = 1 << cX | 1 << cY;
+constexpr int cAllDrives = 0b1111;
 constexpr double cFlyVelocity = 10; // mm/s
 
 // Also what the controller has refused: that succeeds as a call, and leaves its drive faulty.
@@ -41,6 +43,7 @@ void check(const char* step, int result)
 
 std::map<int, double> pulseTimes; // of each tool, in µs. Without one it fires nothing
 std::atomic<uint32_t> productionResult { 0 };
+std::atomic<bool> isInterrupted { false };
 
 int setUpTool(uint16_t /*head*/, uint16_t number, tPQ2_Tool* tool)
 {
@@ -139,11 +142,15 @@ int main(int argc, char** argv)
                    stderr);
         return 2;
     }
+    std::signal(SIGINT, [](int) { isInterrupted = true; });
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_LOGGING_RULES", "*=false"); // what windows miss there
     const QApplication application(argc, argv);
     PQ2_initializeLibrary(0, nullptr, nullptr, nullptr, 0, 0);
-    check("connect", PQ2_connect(nullptr));
+    const int connected = PQ2_connect(nullptr);
+    PQ2_cancelCommand(cAllDrives); // what an earlier host, or a machine stop, has left behind
+    PQ2_resetFault(cAllDrives);
+    check("connect", connected);
     check("power on", PQ2_enableVoltage(cStage, 1));
     check("home", PQ2_doHoming(cStage));
 
@@ -161,6 +168,8 @@ int main(int argc, char** argv)
     int holes = 0;
     for (bool hasEnded = false; !hasEnded;) {
         obeyKeyboard();
+        if (isInterrupted.exchange(false))
+            PQ2_doProgramCommand(PQ2_ABORT);
         hasEnded = PQ2_getProgramState() == PQ2_IDLE;
         holes += showShots();
     }

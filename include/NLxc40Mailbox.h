@@ -84,8 +84,9 @@ enum te_lxc40_command : u8 {
 #undef Z7_COMMAND
 };
 
-// A new command may belong into both. By the first a host knows where a running one leads, by the second whether it can
-// take it back in any situation: an error stops the machine if ePCTRL_MoveOnMachineFaults is set.
+// A new command may belong into each. By the first a host knows where a running one leads, by the second whether it can
+// take it back in any situation: an error stops the machine if ePCTRL_MoveOnMachineFaults is set. By the third it tells a
+// fault from a refusal: a drive that lacks an object says so with a number that a fault can have, too.
 constexpr bool isParameter1Target(u8 code)
 {
     return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
@@ -95,6 +96,14 @@ constexpr bool isCancelledWithoutError(u8 code)
 {
     return code == eCMD_goPosition || code == eCMD_goPosition_StopOnCurrentLimit || code == eCMD_goPositionJL
            || code == eCMD_goVelocity || code == eCMD_doFocusControl || code == eCMD_cancelCommand;
+}
+constexpr bool isForObjectsOfDrive(u8 code)
+{
+    return code == eCMD_setPulseDelay || code == eCMD_setPulseMode || code == eCMD_setPulseData
+           || code == eCMD_setPulsOutputMode || code == eCMD_setEncoderEmulationParameter
+           || code == eCMD_setEncoderEmulationParameterV2 || code == eCMD_getEncoderState
+           || code == eCMD_RdWrCompensationTable || code == eCMD_setScannerFreqMax || code == eCMD_readVX2_Object
+           || code == eCMD_writeVX2_Object || code == eCMD_readVersionInfo;
 }
 
 // All bits below are masks, not bit numbers.

@@ -21,7 +21,6 @@
 #include "Fill.h"
 #include "errorcodes.h"
 
-#include <algorithm>
 #include <cmath>
 
 using namespace NLxc40;
@@ -40,24 +39,14 @@ constexpr double cOffCourse = 1;    // mm: more than an axis strays by itself
 constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 
-// They read or write objects of the drive. If it lacks one, it refuses them with a number that a fault can have, too.
-constexpr u8 cObjectCommands[] = {
-    eCMD_setPulseDelay,         eCMD_setPulseMode,
-    eCMD_setPulseData,          eCMD_setPulsOutputMode,
-    eCMD_RdWrCompensationTable, eCMD_setEncoderEmulationParameter,
-    eCMD_getEncoderState,       eCMD_setEncoderEmulationParameterV2,
-    eCMD_readVX2_Object,        eCMD_writeVX2_Object,
-    eCMD_readVersionInfo,       eCMD_setScannerFreqMax,
-};
-
 // All else is the answer to a command, and a refused or cancelled one leaves no hole undrilled.
-bool isFaultOfDrive(u16 error, u8 answeredCommand)
+constexpr bool isFaultOfDrive(u16 error, u8 answeredCommand)
 {
     constexpr u16 cFirstRefusal = 0x80, cFirstOfController = 0x100;
     if (error == eERR_EtherCatInactive) // also the answer to a question about an entry of the bus
         return answeredCommand == eCMD_doFocusControl;
     if (error >= cFirstRefusal && error < cFirstOfController)
-        return std::count(std::begin(cObjectCommands), std::end(cObjectCommands), answeredCommand) == 0;
+        return !isForObjectsOfDrive(answeredCommand);
     return error < cFirstRefusal || error == eERR_VX2Fault || error == eERR_GantryOutOfWindow;
 }
 

@@ -4,8 +4,10 @@
 #include "errorcodes.h"
 #include "log.h"
 #include "moduletasks.h"
+#include "powerorders.h"
 #include "target.h"
 #include "taskframe.h"
+#include "work.h"
 
 #include <algorithm>
 #include <atomic>
@@ -20,6 +22,7 @@ constexpr int cPoll = 1000; // ms
 struct tsCalibrationTask {
     int slot;
     Axis axis;
+    u64 beginOfWork;
     std::atomic<bool> isRunning;
     u32 result;
 };
@@ -29,6 +32,7 @@ void TA_Calibrate(void* itsJob)
 {
     tsCalibrationTask& job = *static_cast<tsCalibrationTask*>(itsJob);
     const int drive = job.axis.master;
+    DV::shareWork(job.beginOfWork);
     Log::trace(cDebugHoming, "\nI: APPLICATION, calibration task starting, drive: %x", drive);
     Sequence steps = drive != job.axis.slave ? startGantry(job.axis) : Sequence().turnOn(drive);
     steps.pause(cSettle).home(drive).pause(cSettle).goTo(drive, 0);
@@ -47,6 +51,7 @@ void start(Axis axis)
     char name[] = "TA_C0";
     name[4] = static_cast<char>('0' + axis.master);
     job.axis = axis;
+    job.beginOfWork = DV::beginOfWork();
     job.result = eERR_TaskCreate;
     job.isRunning = true;
     if (RealTime::startModuleTask(job.slot, name, TA_Calibrate, &job) != 0)
@@ -81,6 +86,7 @@ u32 homeTool(int drive)
 Sequence startGantry(Axis gantry)
 {
     const auto [master, slave] = gantry;
+    const DV::Order order;
     Sequence steps;
     steps.turnOff(master).turnOff(slave).then(DV::DCMD_setGantryMode, DV::eGantry_SwitchOff, master, slave);
     return steps.turnOnPair(master, slave).couplePair(master, slave);

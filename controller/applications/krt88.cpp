@@ -15,6 +15,7 @@
 #include "sharedword.h"
 #include "startstop.h"
 #include "target.h"
+#include "work.h"
 
 #include <atomic>
 
@@ -75,6 +76,7 @@ void Krt88Thread(void* driveNumber)
             continue;
         changeFlags(drive, FLG_Done, FLG_Active);
         Log::trace(cDebugCommands, "\nI K88.Drv: %x, CmdNo: %x, Par: %x", drive, code, record.N_DNC_PAR);
+        DV::beginWork();
         quitCommand(record, drive, doCommand(drive, code));
     }
 }

@@ -3,6 +3,7 @@
 #include "errorcodes.h"
 #include "krt88drives.h"
 #include "log.h"
+#include "powerorders.h"
 #include "sequence.h"
 #include "target.h"
 
@@ -52,6 +53,7 @@ u32 calibrateSingle(u16 drive)
 {
     if (paKRT88[drive].isGantrySlave != 0)
         return eRES_GantrySlave;
+    const Order order;
     const u32 offError = DCMD_turnOff(drive);
     Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, Cal", drive);
     if (offError != 0)
@@ -73,6 +75,7 @@ u32 calibratePair(u16 master, u16 slave)
 {
     constexpr int cSettle = 10; // ms
     tsKRT88& record = paKRT88[master];
+    const Order order;
     Sequence steps;
     steps.then(DCMD_setGantryMode, eGantry_SwitchOff, master, slave).turnOff(master).turnOff(slave);
     steps.then(DCMD_clearError, master).then(DCMD_clearError, slave);

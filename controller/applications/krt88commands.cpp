@@ -4,9 +4,11 @@
 #include "krt88drives.h"
 #include "log.h"
 #include "mathematics.h"
+#include "powerorders.h"
 #include "sequence.h"
 #include "target.h"
 #include "vx2.h"
+#include "work.h"
 
 namespace NKrt88 {
 
@@ -60,6 +62,7 @@ u32 stop(u16 drive, int pauseMs)
 u32 travel(u16 drive, tsKRT88& record, i64 target)
 {
     constexpr int cCoverPause = 50; // ms
+    const InWork work(drive);
     u32 result = DCMD_startPositioning(drive, target, 0);
     do {
         RealTime::RT_waitNextNRTCycle();
@@ -68,6 +71,8 @@ u32 travel(u16 drive, tsKRT88& record, i64 target)
             Log::trace(cDebugCommands, "\n  ... KRT88. Drive: %x, Command canceled", drive);
             return stop(drive, 0);
         }
+        if (const u32 canceled = stopCancelledWork(drive))
+            return canceled;
         if (!isCoverClosed()) {
             Log::trace(cDebugInformation, "\nINF  KRT88. Drive: %x, Door opened", drive);
             result = stop(drive, cCoverPause);
@@ -165,10 +170,13 @@ u32 setPulseData(u16 drive, tsKRT88& record)
 
 // --- Power ---
 
+// Whoever is switching one of them on gives up.
 u32 turnOff(u16 drive)
 {
-    const u32 error = DCMD_turnOff(drive);
     const std::optional<u16> slave = slaveOf(drive);
+    noteOff(drive);
+    noteOff(slave.value_or(drive));
+    const u32 error = DCMD_turnOff(drive);
     const u32 slaveError = slave ? DCMD_turnOff(*slave) : 0;
     changeFlags(drive, FLG_Cal | FLG_On | FLG_Err | FLG_INPos);
     return error != 0 ? error : slaveError;

@@ -16,9 +16,10 @@ namespace {
 using NCmdLine::cDebugInformation;
 
 constexpr i64 cMm = cOneMillimetre;
-constexpr int cZ = 2;       // where Y is no gantry
-constexpr int cSettle = 10; // ms after a move
-constexpr int cRest = 3000; // ms after a program
+constexpr int cZ = 2;         // where Y is no gantry
+constexpr int cSettle = 10;   // ms after a move
+constexpr int cRest = 3000;   // ms after a program
+constexpr int cGridInput = 2; // of the routers, for their second program
 
 Sequence& step(int number, Sequence& steps)
 {
@@ -61,14 +62,14 @@ void runMachine(void* block, const TaskFrame::Style& style, Home home, Work work
 {
     tsAplData& app = *static_cast<tsAplData*>(block);
     TaskFrame frame(app, style);
-    for (u32 error = 0;;) {
+    for (LastError error;;) {
         const u16 state = frame.nextPass();
         if (state == eWaitPower) {
-            error = home();
-            waitForInput(cStartInput, false);
-            app.State = eRun;
+            const u32 result = home();
+            error.setForHoming(result);
+            frame.endHoming(result);
         } else if (state == eRun) {
-            error = work(app, error);
+            error.setForProgram(work(app, error.get(isOn(cStartInput) || isOn(cGridInput))));
         }
     }
 }
@@ -101,7 +102,6 @@ constexpr Router cPenvik {
     3, { 200 * cMm, 200 * cMm }, false, 6, { 325 * cMm, 175 * cMm }, 150 * cMm, cDebugInformation
 };
 
-constexpr int cGridInput = 2;
 constexpr i64 cPitch = 100 * cMm; // of the grid, and half the diagonal of the square
 
 class RoutingPrograms
@@ -214,6 +214,8 @@ u32 meander(const tsAplData& app, u32 error)
     if (!isOn(cStartInput))
         return error;
     Sequence steps(cStartInput, error);
+    if (DV::DCMD_getSetPointPosition(cZ) != 0) // a cancel has left the tool in the work
+        steps.then(doZ, cZ, 0, app.v_retract);
     travel(step(1, steps), cStart).pause(cSettle);
     step(2, steps)
         .then(doMeander, app.ds_meander_x, app.ds_meander_y, static_cast<int>(app.n_steps_meander_y),

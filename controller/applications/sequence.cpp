@@ -4,6 +4,7 @@
 #include "drivechecks.h"
 #include "homing.h"
 #include "powerorders.h"
+#include "work.h"
 
 namespace NApplication {
 
@@ -19,6 +20,15 @@ void stopXAndY()
         DCMD_doStop(drive, eStop_Profile);
     for (const int drive : { cX, cY })
         DCMD_waitSpeedZero(drive);
+}
+
+// Nothing is stopped here: what the host does with the drive is newer than this gantry.
+u32 checkForCoupling(int drive)
+{
+    if (const u32 error = DCMD_isBusy(drive))
+        return error;
+    const bool isHolding = TG::getDriveDataPointer(static_cast<u16>(drive))->sg_function == TG::SG_STATE_Hold;
+    return isHolding && !isBeingHomed(drive) ? eERR_None : eERR_SG_CmdBusy;
 }
 
 // Also a line along one axis needs both drives, so each is first sent to where it stands.
@@ -37,9 +47,13 @@ u32 waitForXAndY(int tool)
     const auto outcomeOf = [](int drive) {
         return outcomeOfPositioning(*TG::getDriveDataPointer(static_cast<u16>(drive)));
     };
+    const InWork workOfX(cX), workOfY(cY);
     for (;; RealTime::RT_waitNextNRTCycle()) {
         const std::optional<u32> x = outcomeOf(cX), y = outcomeOf(cY);
         u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
+        for (const int drive : { cX, cY, tool })
+            if (const u32 canceled = isWorkCancelled(drive))
+                error = canceled;
         if (error == 0)
             error = outcomeOf(tool).value_or(0);
         if (error != 0)
@@ -74,8 +88,7 @@ Sequence& Sequence::lineBy(i64 dx, i64 dy)
     return line(DCMD_getSetPointPosition(cX) + dx, DCMD_getSetPointPosition(cY) + dy);
 }
 
-// Each drive comes on once while the other one is off, and so without being held by it. All are steps of one order: an "off"
-// between them counts.
+// Each drive comes on once while the other one is off, and so without being held by it.
 Sequence& Sequence::turnOnPair(int master, int slave)
 {
     const Order order;
@@ -83,10 +96,18 @@ Sequence& Sequence::turnOnPair(int master, int slave)
     return turnOn(slave).pause(cSettle).turnOn(master).pause(cSettle);
 }
 
+// Shifting a drive that another task is homing would shift the reference that it finds.
 Sequence& Sequence::couplePair(int master, int slave)
 {
-    then(DCMD_setReferenceOffset, slave, DCMD_getSetPointPosition(slave) - DCMD_getSetPointPosition(master));
-    return pause(cSettle).then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    const auto areReady = [=] { return Steps().then(checkForCoupling, master).then(checkForCoupling, slave).result(); };
+    then(areReady).then([=] {
+        return DCMD_setReferenceOffset(slave, DCMD_getSetPointPosition(slave) - DCMD_getSetPointPosition(master));
+    });
+    pause(cSettle).then(areReady).then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    if (result() != 0 && (isOffSince(master) || isOffSince(slave)))
+        for (const int drive : { master, slave })
+            DCMD_turnOff(drive);
+    return *this;
 }
 
 } // namespace NApplication

@@ -75,7 +75,8 @@ public:
     Sequence& line(i64 x, i64 y, i64 velocity = 0, int tool = cX);
     Sequence& lineBy(i64 dx, i64 dy);
 
-    // A gantry that is switched off and uncoupled comes to life in these steps.
+    // A gantry that is switched off and uncoupled comes to life in these steps. They belong to one order (powerorders.h): an
+    // "off" of either drive between them counts, and for both.
     Sequence& turnOnPair(int master, int slave);
     Sequence& couplePair(int master, int slave); // where they stand
 

@@ -2,10 +2,12 @@
 #include "taskframe.h"
 
 #include "application.h"
+#include "errorcodes.h"
 #include "log.h"
 #include "power.h"
 #include "sequence.h"
 #include "target.h"
+#include "work.h"
 
 #include <cstdint>
 
@@ -24,12 +26,21 @@ TaskFrame::TaskFrame(tsAplData& app, const Style& style) : mApp(app), mStyle(sty
 u16 TaskFrame::nextPass()
 {
     for (;;) {
+        DV::goOnWorking();
         RealTime::RT_waitNextNRTCycle();
         countPass(1);
         const u16 state = mApp.State;
         if (isTasksTurn(state))
             return state;
     }
+}
+
+void TaskFrame::endHoming(u32 error)
+{
+    waitForInput(cStartInput, false);
+    DV::beginWork();
+    if (error != eERR_CommandCanceled)
+        mApp.State = eRun;
 }
 
 void TaskFrame::countPass(int count)
@@ -55,6 +66,28 @@ bool TaskFrame::isTasksTurn(u16 state)
     if (!hasParameters)
         mApp.State = eWaitParameters;
     return hasParameters && NPower::isPowerOk() && (!mStyle.needsStartInput || isOn(cStartInput));
+}
+
+void LastError::setForHoming(u32 error)
+{
+    mError = error;
+    mRestart = eNever;
+}
+
+void LastError::setForProgram(u32 error)
+{
+    if (mError == 0 && error == eERR_CommandCanceled)
+        mRestart = eWhenReleased;
+    mError = error;
+}
+
+u32 LastError::get(bool isPressed)
+{
+    if (mRestart == eWhenReleased && !isPressed)
+        mRestart = eWhenPressed;
+    else if (mRestart == eWhenPressed && isPressed)
+        *this = {};
+    return mError;
 }
 
 void traceStart(const char* start, const void* argument, int drive)

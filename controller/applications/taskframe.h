@@ -38,6 +38,9 @@ public:
     // Waits a cycle, and on until the task has something to do. eWaitPower: it may switch on now.
     u16 nextPass();
 
+    // Waits until the operator releases the start input. If the host has cancelled the homing, the next press homes anew.
+    void endHoming(u32 error);
+
 private:
     void countPass(int count);
     bool isTasksTurn(u16 state);
@@ -45,6 +48,22 @@ private:
     tsAplData& mApp;
     const Style mStyle;
     SignOfLife mHeartbeat { 127 };
+};
+
+// Why nothing moves any more: after an error, in homing too, the machine has to be switched on again. But when a host has
+// cancelled the program, the operator can start it anew: he lets go of its input, and presses it again.
+class LastError
+{
+public:
+    void setForHoming(u32 error);
+    void setForProgram(u32 error);
+    u32 get(bool isPressed); // in every pass
+
+private:
+    enum ERestart { eNever, eWhenReleased, eWhenPressed };
+
+    u32 mError = 0;
+    ERestart mRestart = eNever;
 };
 
 // The first message of the tests: "<start> task[block][argument], Drive: n".

@@ -32,7 +32,7 @@ void traceHoming(int drive, u32 result)
 
 constexpr Axis cGantry { 1, 2 };
 
-Sequence homeGantry()
+u32 homeGantry()
 {
     Log::trace(cDebugFrame, "\nI: APPLICATION, calibration task starting, drive: %x", cGantry.master);
     Sequence steps = startGantry(cGantry);
@@ -40,7 +40,7 @@ Sequence homeGantry()
     Log::trace(cDebugFrame, "\nI: APPLICATION, homing drive: %x, result: %x", cGantry.master, steps.result());
     Log::trace(cDebugInformation, "\nI: APPLICATION, fertig: %x", steps.result());
     traceOn(cGantry.master, steps.result());
-    return steps;
+    return steps.result();
 }
 
 // --- Drilling ---
@@ -116,19 +116,21 @@ void SingleAxisApplicationThread(void* block)
     const int drive = NCmdLine::sCmdLine.ApplicationSelection;
     traceStart("LI, APPLICATION, starting single axis test application", block, drive);
     TaskFrame frame(app, {});
-    for (Sequence steps;;) {
+    for (LastError error;;) {
         const u16 state = frame.nextPass();
         if (state == eWaitPower) {
             tracePowerOk();
-            steps = {};
+            Sequence steps;
             traceOn(drive, steps.turnOn(drive).result());
             traceHoming(drive, steps.home(drive).result());
-            waitForInput(cStartInput, false);
-            app.State = eRun;
+            error.setForHoming(steps.result());
+            frame.endHoming(steps.result());
         } else if (state == eRun) {
-            if (isOn(cStartInput))
+            const bool isPressed = isOn(cStartInput);
+            Sequence steps(std::nullopt, error.get(isPressed));
+            if (isPressed)
                 steps.goTo(drive, 0).pause(cRest).goTo(drive, app.ds_master).pause(cRest);
-            steps.goTo(drive, 0);
+            error.setForProgram(steps.goTo(drive, 0).result());
         }
     }
 }
@@ -139,14 +141,18 @@ void GantryAxisApplicationThread(void* block)
     tsAplData& app = *static_cast<tsAplData*>(block);
     traceStart("I: APPLICATION, starting test application", block, cGantry.master);
     TaskFrame frame(app, {});
-    for (Sequence steps;;) {
+    for (LastError error;;) {
         const u16 state = frame.nextPass();
         if (state == eWaitPower) {
             tracePowerOk();
-            steps = homeGantry();
+            error.setForHoming(homeGantry());
             waitForInput(cStartInput, false);
-        } else if (state == eRun && isOn(cStartInput)) {
-            steps.goTo(cGantry.master, app.ds_master).pause(cRest).goTo(cGantry.master, 0).pause(cRest);
+        } else if (state == eRun) {
+            const bool isPressed = isOn(cStartInput);
+            Sequence steps(std::nullopt, error.get(isPressed));
+            if (isPressed)
+                steps.goTo(cGantry.master, app.ds_master).pause(cRest).goTo(cGantry.master, 0).pause(cRest);
+            error.setForProgram(steps.result());
         }
     }
 }
@@ -159,15 +165,16 @@ void DrillApplicationThread(void* block)
     style.needsStartInput = false;
     style.hasHeartbeat = true;
     TaskFrame frame(app, style);
-    for (u32 error = 0;;) {
+    for (LastError error;;) {
         const u16 state = frame.nextPass();
         if (state == eWaitPower) {
             tracePowerOk();
-            error = homeOneByOne();
+            error.setForHoming(homeOneByOne());
             app.State = eRun;
         } else if (state == eRun) {
+            const u32 lastError = error.get(isOn(cDrillInput));
             if (isOn(cDrillInput))
-                error = drill(error);
+                error.setForProgram(drill(lastError));
             if (isOn(cRestartInput)) {
                 waitForInput(cRestartInput, false);
                 app.State = eWaitPower;

@@ -9,6 +9,7 @@
 #include "log.h"
 #include "sg.h"
 #include "startstop.h"
+#include "work.h"
 
 namespace DV {
 
@@ -92,6 +93,8 @@ u32 DCMD_testStartCondition(int drive, int kind, bool trace)
 
 u32 checkStart(int drive)
 {
+    if (const u32 canceled = isWorkCancelled(drive))
+        return canceled;
     if (const u32 error = DCMD_testStartCondition(drive, eStart_Move, false))
         return error;
     return xDCMD_getError(drive);

@@ -10,6 +10,7 @@
 #include "realtime.h"
 #include "target.h"
 #include "vx2.h"
+#include "work.h"
 
 namespace NDriveStateMachine {
 
@@ -86,7 +87,7 @@ u32 Walk::waitToComeOn(u16 mask, u16 value, u32 timeOut) const
 {
     for (int i = 0; i < cStepCycles; ++i) {
         RT_waitNextNRTCycle();
-        if (TG::hasFlag(mData, TG::cDFR_Cancel) || DV::isOffSince(mDrive))
+        if (TG::hasFlag(mData, TG::cDFR_Cancel) || DV::isOffSince(mDrive) || DV::isWorkCancelled(mDrive) != 0)
             return eERR_CommandCanceled;
         if (DV::isComingOnSince(mDrive))
             return cGivesWay;

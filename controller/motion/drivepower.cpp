@@ -14,6 +14,7 @@
 #include "sg.h"
 #include "steps.h"
 #include "vx2.h"
+#include "work.h"
 
 #include <algorithm>
 
@@ -161,7 +162,7 @@ u32 DCMD_turnOn(int drive, int)
     while (result == cGivesWay) { // to a newer order: each of two tasks would shut the drive down for the other
         while (isComingOnSince(drive) && DCMD_isCancel(drive) == 0)
             RealTime::RT_waitNextNRTCycle();
-        if (isOffSince(drive) || isComingOnSince(drive))
+        if (isOffSince(drive) || isComingOnSince(drive) || isWorkCancelled(drive) != 0)
             return eERR_CommandCanceled;
         if (isOnByNewerOrder(drive))
             return 0;

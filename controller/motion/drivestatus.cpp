@@ -7,6 +7,7 @@
 #include "powerorders.h"
 #include "realtime.h"
 #include "sg.h"
+#include "work.h"
 
 #include <optional>
 
@@ -95,6 +96,8 @@ u32 DCMD_isInPosition(int drive)
 u32 DCMD_isReadyToGo(int drive)
 {
     return withDrive(drive, [&](tsDriveData& data) -> u32 {
+        if (const u32 canceled = isWorkCancelled(drive))
+            return canceled;
         if (const u32 error = hasFlag(data, cDFR_GantryMaster) ? checkGantrySlave(data) : 0)
             return error;
         if (const u32 error = checkEnabled(data))
@@ -108,6 +111,8 @@ u32 DCMD_isReadyToGo(int drive)
 u32 DCMD_isReadyToMove(int drive)
 {
     return withDrive(drive, [&](const tsDriveData& data) -> u32 {
+        if (const u32 canceled = isWorkCancelled(drive))
+            return canceled;
         if (const u32 error = checkEnabled(data))
             return error;
         const u8 state = data.sg_function;
@@ -137,7 +142,7 @@ u32 DCMD_isBusy(int drive)
 
 u32 DCMD_isCancel(int drive)
 {
-    if (isOffSince(drive))
+    if (isOffSince(drive) || isWorkCancelled(drive) != 0)
         return eERR_CommandCanceled;
     if (!DCMD_isFlagSet(drive, cDFR_Cancel))
         return 0;
@@ -149,8 +154,11 @@ u32 DCMD_isCancel(int drive)
 
 u32 DCMD_waitInPosition(int drive)
 {
-    return withDrive(drive, [](const tsDriveData& data) {
+    return withDrive(drive, [drive](const tsDriveData& data) {
+        const InWork work(drive);
         for (;; RealTime::RT_waitNextNRTCycle()) {
+            if (const u32 canceled = stopCancelledWork(drive))
+                return canceled;
             const u32 outcome = outcomeOfPositioning(data).value_or(eERR_False);
             if (outcome != eERR_False) // as a `DriveError` too it only means "not yet"
                 return outcome;

@@ -7,6 +7,9 @@
 #include "powerorders.h"
 #include "steps.h"
 #include "vx2.h"
+#include "work.h"
+
+#include <atomic>
 
 namespace DV {
 
@@ -109,12 +112,22 @@ u32 runMethod(const HomingAxis& axis)
     }
 }
 
+std::atomic<int> homings[cMaxDrives]; // how many tasks are homing each drive
+
 // The homing profile of a drive, for as long as this lives.
 class HomingProfile
 {
 public:
-    explicit HomingProfile(int drive) : mDrive(drive) { DCMD_setHomingParameter(drive); }
-    ~HomingProfile() { DCMD_restoreParameter(mDrive); }
+    explicit HomingProfile(int drive) : mDrive(drive)
+    {
+        ++homings[drive];
+        DCMD_setHomingParameter(drive);
+    }
+    ~HomingProfile()
+    {
+        DCMD_restoreParameter(mDrive);
+        --homings[mDrive];
+    }
     HomingProfile(const HomingProfile&) = delete;
     HomingProfile& operator=(const HomingProfile&) = delete;
 
@@ -124,11 +137,19 @@ private:
 
 } // namespace
 
+bool isBeingHomed(int drive)
+{
+    return isDrive(drive) && homings[drive] > 0;
+}
+
 u32 DCMD_doHoming(int drive, int skew, i64)
 {
     const Order order;
+    if (const u32 canceled = isWorkCancelled(drive))
+        return canceled;
     if (const u32 error = DCMD_testStartCondition(drive, eStart_Move, false))
         return error;
+    const InWork work(drive);
     HomingAxis axis { static_cast<u16>(drive), static_cast<u16>(drive) };
     axis.setFlag(cDFR_IsCalibrated, false);
     const HomingProfile profile(axis.master);
@@ -147,6 +168,8 @@ u32 DCMD_doHoming(int drive, int skew, i64)
         level.emplace(axis.slave);
     }
 
+    for (const u16 each : { axis.master, axis.slave }) // one that couples it can't know yet that it is being homed
+        SG::waitForShift(each);
     const u32 result = runMethod(axis);
     level.reset();
     if (result == 0 && axis.level) // cams may have told it better

@@ -14,4 +14,6 @@ enum ESkew : int { eSkew_AsWhenLevel = 0, eSkew_IsLeftToTheCaller = 1 };
 // the pair. Afterwards the drives have cDFR_IsCalibrated exactly when the result is 0.
 u32 DCMD_doHoming(int drive, int skew = eSkew_AsWhenLevel, i64 = 0);
 
+bool isBeingHomed(int drive); // by any task, alone or in a gantry
+
 } // namespace DV

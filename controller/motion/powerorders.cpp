@@ -18,7 +18,7 @@ std::atomic<u64> comingOn[TG::cMaxDrives]; // the newest order that is being car
 
 u64 ageOfCaller()
 {
-    const u64* age = RealTime::ownValue();
+    const u64* age = RealTime::ownValue(RealTime::eOwn_Order);
     return age != nullptr ? *age : 0;
 }
 
@@ -35,7 +35,7 @@ u64 newestOn(int drive)
 
 } // namespace
 
-Order::Order(u64 cycle) : mAge(ageOfCaller() == 0 ? RealTime::ownValue() : nullptr)
+Order::Order(u64 cycle) : mAge(ageOfCaller() == 0 ? RealTime::ownValue(RealTime::eOwn_Order) : nullptr)
 {
     if (mAge != nullptr)
         *mAge = cycle;

@@ -37,6 +37,7 @@ i32 setTargetPosition(u16 drive, i64 position);
 // a pair, or the slave gets its master's new set point with its own old reference.
 void shiftPositions(u16 drive, i64 offset);
 void shiftPositions(u16 master, u16 slave, i64 offset);
+void waitForShift(u16 drive); // by another task, if one is under way
 
 // Starts a jerk-limited positioning, in mm and mm/s, or changes the one that runs. Without a velocity it takes that of
 // the last one, else that of the drive's profile. When it is refused, nothing has changed.

@@ -128,6 +128,11 @@ void shiftPositions(u16 master, u16 slave, i64 offset)
     carryOut({ Request::eShift, master, slave, offset });
 }
 
+void waitForShift(u16 drive)
+{
+    waitUntilFree(mailboxes[drive]);
+}
+
 void requestChangeJL(u16 drive, double s_dest, double v_def)
 {
     carryOut({ Request::eChangeJL, drive, drive, 0, s_dest, v_def });

@@ -49,7 +49,7 @@ struct ThreadSlot {
     bool posix;
     void (*entry)(void*);
     void* argument;
-    u64 ownValue;
+    u64 ownValues[cOwnValues];
 };
 ThreadSlot aThreads[cSlots];
 std::atomic<u32> nextOwner { cFirstOwner };
@@ -142,7 +142,7 @@ int RT_createThread(const char* name, int priority, bool, bool fpu, void (*entry
     slot->posix = posix;
     slot->entry = entry;
     slot->argument = argument;
-    slot->ownValue = 0;
+    std::fill(std::begin(slot->ownValues), std::end(slot->ownValues), 0);
     slot->pid = getpid();
     if (createTask(*slot, posix ? 0 : priority, fpu ? cRT_TaskFpu : 0) != 0) {
         slot->owner = cFree;
@@ -205,11 +205,11 @@ i64 getProcessedTime(u16 slot)
     return rt_task_inquire(&task, &info) == 0 ? static_cast<i64>(info.executionTime) : 0;
 }
 
-u64* ownValue()
+u64* ownValue(EOwnValue which)
 {
     const auto slot = std::find_if(std::begin(aThreads), std::end(aThreads),
                                    [](ThreadSlot& each) { return isUsed(each) && rt_task_is_caller(&each.task); });
-    return slot != std::end(aThreads) ? &slot->ownValue : nullptr;
+    return slot != std::end(aThreads) ? &slot->ownValues[which] : nullptr;
 }
 
 // --- Interrupt ---

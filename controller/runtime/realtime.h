@@ -30,9 +30,10 @@ void setPID(u16 slot, int pid);
 int getPID(u16 slot);
 i64 getProcessedTime(u16 slot); // processor time used so far, ns
 
-// A number that the calling task has to itself, 0 at its start. What is `thread_local` isn't: on the driven clock all tasks
+// Numbers that the calling task has to itself, 0 at its start. What is `thread_local` isn't: on the driven clock all tasks
 // share a thread. Null for a thread without a slot.
-u64* ownValue();
+enum EOwnValue { eOwn_Order, eOwn_WorkBegin, eOwn_WorkDrives, cOwnValues };
+u64* ownValue(EOwnValue which);
 
 // The board's interrupt: `handler` runs for every interrupt, and every 100 ms while none comes.
 int RT_installISR(const char* name, void (*handler)(), int irq);

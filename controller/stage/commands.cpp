@@ -140,6 +140,8 @@ u32 runCommand(const Command& command)
     const Lead lead(command.drive, led, purpose);
     if (lead.refusal() != 0)
         return lead.refusal();
+    if (row->code != eCMD_doPowerOff)
+        waitForEndOfWork(led | maskOf(command.drive));
     if (row->gear == eGearOff)
         switchGearOff(command.drive);
     const u32 result = row->run(command);

@@ -59,7 +59,7 @@ void setParameter(u16 drive)
     data.ParkPosition = par.ip_s_park;
     data.MotorTypeFlag = init.MotorType != 1;
     par.EncConfig = par.PIXEL_RESOLUTION != cNanometreResolution ? cEncoderCountsPicometres : 0;
-    localsOf(drive).FaultReactionDone = 1; // a drive that has had no command has nothing to stop
+    noteReaction(drive); // a drive that has had no command has nothing to stop
     piCECatMaster->setCycleTime(psQN_Lxc40->EcatCycleTime);
 }
 

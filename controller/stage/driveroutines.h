@@ -86,7 +86,8 @@ private:
     const u16 mDrive;
 };
 
-void waitForGenerator(u16 drive); // until it has taken its last command
+void waitForGenerator(u16 drive);  // until it has taken its last command
+void waitForEndOfWork(u16 drives); // the host has cancelled an application, which may have yet to stop them
 void holdDrives(Drives drives);
 
 // The drive's own destination says too little: whoever stops it or switches it on may make that the place where it is.

@@ -43,7 +43,7 @@ class Reaction
 public:
     explicit Reaction(u16 drive) : mDrive(drive), mMode(reactionOf(drive)), mError(dataOf(drive).DriveError)
     {
-        localsOf(drive).FaultReactionDone = 1;
+        noteReaction(drive);
         if (mMode == eFR_StopOff || mMode == eFR_Stop || mMode == eFR_GoToParkPosition)
             startStop(drive, eStop_Standard);
         else if (mMode == eFR_Off)

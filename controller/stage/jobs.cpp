@@ -32,6 +32,7 @@ u32 resultOfJob(u16 drive, u32 result)
 
 void clearFaultsForJob(u16 commanded, u16 drives)
 {
+    waitForEndOfWork(drives);
     for (const u16 drive : drivesIn(drives)) // at once: the others would heed it meanwhile
         clearShownFault(drive, commanded);
     forgetOldErrors(drives);

@@ -36,6 +36,8 @@ u16 errorsBefore;              // in the cycle before
 std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
 u64 forgotten[cMailboxDrives];             // for each task the cycle of the last stop that its command has forgotten
 
+bool hasStood[cMailboxDrives]; // since its last reaction; for the drives' tasks
+
 // For the last command of each drive, what was wrong when it came, and what has gone wrong since. A drive that shows only
 // that it has stopped is no cause: a host can reset the others together with a job that clears the error of its own drive,
 // and until it has, they stop once more.
@@ -100,6 +102,20 @@ bool isMoving(u16 drive)
     const u8 state = data.sg_function;
     const bool stands = state == TG::SG_STATE_Hold || state == TG::SG_STATE_None || state == TG::SG_STATE_Gantry;
     return commanderOf(drive) != drive || data.sg_cmd != SG::eCmd_None || !stands;
+}
+
+// For a drive that has reacted, or had no command since the start. Applications and the CNC move it all the same. The errors
+// of drives don't count: a homing that looks for its limit switch would stop itself.
+bool mustReactAnew(u16 drive)
+{
+    constexpr u16 cNoDrive = cErrorFlag_Stop | cErrorFlag_HeartBeat;
+    if (!isMoving(drive)) {
+        hasStood[drive] = true;
+        unheeded[drive] = 0;
+        return false;
+    }
+    const bool isMovedByOthers = hasStood[drive] && commanderOf(drive) == drive && hasFaultReaction(drive);
+    return isMovedByOthers && (isStopped(cNoDrive) || (unheeded[drive] & cNoDrive) != 0);
 }
 
 bool isFaulty(u16 drive)
@@ -189,11 +205,17 @@ void traceMachineStop()
 bool mustReact(u16 drive)
 {
     if (localsOf(drive).FaultReactionDone != 0)
-        return false;
+        return mustReactAnew(drive);
     if (isMoving(drive))
         return isStopped() || unheeded[drive] != 0;
     unheeded[drive] = 0;
     return !isPending(controlWord(drive), stateOf(drive)) && isStopped(errorsForResting(drive));
+}
+
+void noteReaction(u16 drive)
+{
+    localsOf(drive).FaultReactionDone = 1;
+    hasStood[drive] = false;
 }
 
 void awaitNextStop(u16 drive)

@@ -5,16 +5,19 @@
 #include "cyclic.h"
 #include "drive.h"
 #include "driveroutines.h"
+#include "driveunits.h"
 #include "errorcodes.h"
 #include "errortext.h"
 #include "log.h"
 #include "machinestop.h"
 #include "realtime.h"
 #include "sharedword.h"
+#include "work.h"
 
 #include <atomic>
 #include <optional>
 #include <tuple>
+#include <utility>
 
 namespace NLxc40 {
 
@@ -31,6 +34,14 @@ std::optional<u64> failedAt[cMailboxDrives]; // while the error that is shown is
 std::atomic<u16> notedToggles; // a mask of drives, as the cycle has last seen them
 
 enum class End : u8 { None, Cancelled, Stopped };
+
+// The host goes on sending a cancel that has ended a command, until it has seen the answer.
+constexpr u64 cTimeToRepeat = cCyclesPerSecond / 4;
+
+struct Cancel {
+    bool isShown = false;              // the code that the cycle saw last
+    std::atomic<u64> answeredAt { 0 }; // cycle, until the host has repeated it
+} cancels[cMailboxDrives];
 
 struct Running {
     std::atomic<u8> code { eCMD_doNothing }; // whatever the host writes meanwhile
@@ -69,6 +80,18 @@ Command copyCommand(u16 drive)
 bool operator==(const Command& a, const Command& b)
 {
     return std::tie(a.code, a.P0, a.P1, a.P2, a.P3) == std::tie(b.code, b.P0, b.P1, b.P2, b.P3);
+}
+
+// Once for each cancel.
+bool hasNewCancel(u16 drive)
+{
+    Cancel& cancel = cancels[drive];
+    const bool isShown = commandCode(drive) == eCMD_cancelCommand;
+    const bool wasShown = std::exchange(cancel.isShown, isShown);
+    if (!isShown || wasShown)
+        return false;
+    const u64 answeredAt = cancel.answeredAt.exchange(0);
+    return answeredAt == 0 || Cyclic::CycleNumber > answeredAt + cTimeToRepeat;
 }
 
 End endOf(u16 task)
@@ -154,6 +177,8 @@ void setRunning(u16 drive, u8 code)
 
 void noteCancel(u16 drive)
 {
+    if (hasNewCancel(drive))
+        DV::cancelWork(drive);
     if (hasState(drive, eFLG_Busy) && running[drive].end == End::None)
         running[drive].end = endOf(drive);
 }
@@ -252,6 +277,8 @@ int quitCommand(int drive, int result)
         setState(number, eFLG_Err);
     }
 
+    if (code == eCMD_cancelCommand)
+        cancels[number].answeredAt = Cyclic::CycleNumber.load();
     // Once the host sees the toggle it may write its next code.
     __atomic_store_n(&psQN_Lxc40->PDO_SPT.DRV[drive].Command, eCMD_doNothing, __ATOMIC_SEQ_CST);
     changeState(number, eFLG_Done | eFLG_Busy | eFLG_CmdToggle,

@@ -44,16 +44,16 @@ u8 commandCode(u16 drive);
 //
 //   isCancelled     for a job that waits for one positioning or vector: true for eCMD_doNothing too
 //   isWithdrawn     for a job in its own waits: true for any other code, and when the toggle is taken back
-//   DCMD_isCancel   for switching on and homing, which know no mailbox: a flag that the cycle sets for this one, or an
-//                   "off" (powerorders.h)
+//   DCMD_isCancel   for switching on and homing, which know no mailbox: a flag that the cycle sets for this one, an "off"
+//                   (powerorders.h), or for other modules a cancel of their work (work.h)
 bool isCancelRequested(u16 drive);
 
 // What DCMD_isCancel has to tell: from the cancel to the end of the command, whatever the host writes meanwhile or after.
 void setRunning(u16 drive, u8 code); // at the beginning of a command, and with eCMD_doNothing at its end
-void noteCancel(u16 drive);          // in every cycle
+void noteCancel(u16 drive);          // in every cycle; it counts for applications and the CNC, too
 bool isBeingCancelled(u16 drive);
 bool isEndedByStop(u16 drive); // the machine stop came before any cancel
-void forgetCancel(u16 drive); // one that was meant for a command before
+void forgetCancel(u16 drive);  // one that was meant for a command before
 
 // From now on this output doesn't follow the host. Only outputs 0 to 31 can be kept from it.
 void reserveOutput(u8 number);

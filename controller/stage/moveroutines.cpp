@@ -9,6 +9,7 @@
 #include "mailbox.h"
 #include "mathematics.h"
 #include "realtime.h"
+#include "work.h"
 
 namespace NLxc40 {
 
@@ -83,6 +84,14 @@ void waitForGenerator(u16 drive)
     constexpr int cPatience = 200; // cycles
     for (int cycle = 0; cycle < cPatience && dataOf(drive).sg_cmd != SG::eCmd_None; ++cycle)
         RealTime::RT_waitNextNRTCycle();
+}
+
+void waitForEndOfWork(u16 drives)
+{
+    for (const u16 drive : drivesIn(drives))
+        for (const u16 each : withSlave(drive))
+            while (isLeavingWork(each))
+                RealTime::RT_waitNextNRTCycle();
 }
 
 void holdDrives(Drives drives)

@@ -1,0 +1,124 @@
+// Keeps when the host has last cancelled work on each drive, and when that of each task has begun.
+#include "work.h"
+
+#include "cyclic.h"
+#include "drive.h"
+#include "drivechecks.h"
+#include "realtime.h"
+
+#include <atomic>
+
+namespace DV {
+
+namespace {
+
+// In cycles; 0 is never.
+std::atomic<u64> lastCancel[TG::cMaxDrives];
+std::atomic<u64> inWorkSince[TG::cMaxDrives]; // the begin of the work that moves the drive
+
+// Of the calling task.
+struct Work {
+    u64* begin = RealTime::ownValue(RealTime::eOwn_WorkBegin);   // cycle; 0 while it has none
+    u64* drives = RealTime::ownValue(RealTime::eOwn_WorkDrives); // a mask of those that this round has used
+
+    explicit operator bool() const { return begin != nullptr && *begin != 0; }
+
+    bool isCancelled(int drive) const { return lastCancel[drive] > *begin; }
+
+    // A cancel that is heard of here needn't be remembered for the next round.
+    bool hearsOfCancel(int drive) const
+    {
+        const u64 bit = u64 { 1 } << drive;
+        const bool isOver = isCancelled(drive);
+        *drives = isOver ? *drives & ~bit : *drives | bit;
+        return isOver;
+    }
+
+    bool hasMissedACancel() const
+    {
+        for (int drive = 0; drive < TG::cMaxDrives; ++drive)
+            if ((*drives >> drive & 1) != 0 && isCancelled(drive))
+                return true;
+        return false;
+    }
+};
+
+} // namespace
+
+void beginWork()
+{
+    shareWork(Cyclic::CycleNumber);
+}
+
+void goOnWorking()
+{
+    const Work work;
+    if (work && work.hasMissedACancel())
+        *work.drives = 0;
+    else
+        beginWork();
+}
+
+u64 beginOfWork()
+{
+    const Work work;
+    return work ? *work.begin : 0;
+}
+
+void shareWork(u64 begin)
+{
+    const Work work;
+    if (work.begin == nullptr)
+        return;
+    *work.begin = begin;
+    *work.drives = 0;
+}
+
+void cancelWork(int drive)
+{
+    if (TG::isDrive(drive))
+        lastCancel[drive] = Cyclic::CycleNumber.load();
+}
+
+bool isLeavingWork(int drive)
+{
+    const u64 begin = TG::isDrive(drive) ? inWorkSince[drive].load() : 0;
+    return begin != 0 && lastCancel[drive] > begin;
+}
+
+u32 isWorkCancelled(int drive)
+{
+    const Work work;
+    const TG::tsDriveData* data = findDrive(drive);
+    if (!work || data == nullptr)
+        return 0;
+    const int slave = hasFlag(*data, TG::cDFR_GantryMaster) ? data->gantry_SlaveAxis : drive;
+    const bool isOver = work.hearsOfCancel(drive);
+    return isOver || (TG::isDrive(slave) && work.hearsOfCancel(slave)) ? eERR_CommandCanceled : eERR_None;
+}
+
+u32 stopCancelledWork(int drive)
+{
+    const u32 canceled = isWorkCancelled(drive);
+    if (canceled == 0)
+        return 0;
+    const InWork untilItStands(drive);
+    while (DCMD_doStop(drive, eStop_Profile) == eERR_SG_CmdBusy)
+        RealTime::RT_waitNextNRTCycle();
+    DCMD_waitSpeedZero(drive);
+    return canceled;
+}
+
+InWork::InWork(int drive)
+    : mSince(TG::isDrive(drive) && beginOfWork() != 0 ? &inWorkSince[drive] : nullptr),
+      mBefore(mSince != nullptr ? mSince->exchange(beginOfWork()) : 0)
+{
+}
+
+InWork::~InWork()
+{
+    if (mSince != nullptr)
+        *mSince = mBefore;
+}
+
+} // namespace DV

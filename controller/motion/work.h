@@ -1,0 +1,46 @@
+// Work that a task does with drives of its own accord: a built-in application for its operator, the CNC interface for its
+// own host. The stage's mailbox runs no command for it that its host could end. So a cancel there ends all work that has
+// begun with the drive before, and then it is over: what begins later isn't refused, nor are the stage's own commands.
+//
+// Threads without a slot in realtime.h have no work.
+#pragma once
+
+#include "NTypes.h"
+
+#include <atomic>
+
+namespace DV {
+
+void beginWork();
+// The next round of a program that repeats. It hears also of a cancel that came behind the last drive command before it.
+void goOnWorking();
+
+// For a task that does a part of the work of another one.
+u64 beginOfWork(); // in cycles
+void shareWork(u64 begin);
+
+// --- For the stage ---
+
+void cancelWork(int drive);    // by the cycle
+bool isLeavingWork(int drive); // it was cancelled, and still brakes
+
+// --- For all that move drives. A gantry is cancelled with either drive. ---
+
+u32 isWorkCancelled(int drive);   // 0: no
+u32 stopCancelledWork(int drive); // the same, but then it brakes the drive, and waits until that stands
+
+// For the scope the work of the calling task moves the drive.
+class InWork
+{
+public:
+    explicit InWork(int drive);
+    ~InWork();
+    InWork(const InWork&) = delete;
+    InWork& operator=(const InWork&) = delete;
+
+private:
+    std::atomic<u64>* const mSince; // null for a task without work
+    const u64 mBefore;
+};
+
+} // namespace DV

@@ -1,0 +1,310 @@
+// The stage beside a built-in application or the CNC: they command the same drives, and an order of the host reaches a drive
+// whoever moves it.
+#include "SimulatedStage.h"
+#include "application.h"
+#include "drive.h"
+#include "drivemask.h"
+#include "fpgarecords.h"
+#include "krt88drives.h"
+
+#include <array>
+
+using namespace NLxc40;
+using Machine::axis;
+
+namespace {
+
+constexpr i32 cZeroPulse = 40 * cMillimetre;
+constexpr i32 cFar = 250 * cMillimetre; // a homing has a long way from here
+constexpr int cDoor = 9, cCover = 3;    // inputs, on while all is well
+constexpr u16 cAll = 0xF;
+
+void setInput(int input, bool on)
+{
+    const u32 mask = 1U << input % 32;
+    std::atomic<u32>& word = board_panel().inputs[input / 32];
+    word = on ? word | mask : word & ~mask;
+}
+
+bool hasPower(int drive)
+{
+    return (axis(drive).status & NFPGA::State::eOperationEnabled) != 0;
+}
+
+struct Commanders : SimulatedStage {
+    void startWith(std::vector<std::string> options)
+    {
+        board_panel().inputs[0] = 1 | 1 << cDoor | 1 << cCover; // the operator's are off
+        board_panel().inputs[1] = 0;
+        start(std::move(options));
+        placeAxes();
+    }
+
+    // Away from where an earlier homing has left them.
+    void placeAxes()
+    {
+        for (int drive = 0; drive < cDrives; ++drive)
+            ASSERT_EQ(host.run(drive, eCMD_doPowerOff), 0u);
+        for (int drive = 0; drive < cDrives; ++drive)
+            axis(drive).position = cFar + drive * 1000;
+        host.wait(0.05);
+    }
+
+    void cancel(u16 drives)
+    {
+        for (const u16 drive : drivesIn(drives))
+            host.out.DRV[drive].Command = eCMD_cancelCommand;
+        host.exchange();
+        host.exchange();
+        for (const u16 drive : drivesIn(drives)) // as the PC's library does it
+            host.out.DRV[drive].Command = eCMD_doNothing;
+    }
+
+    double millimetresIn(double seconds) // of the axis that moves most
+    {
+        std::array<i32, cDrives> from;
+        for (int drive = 0; drive < cDrives; ++drive)
+            from[drive] = axis(drive).position;
+        i32 most = 0;
+        host.waitUntil(
+            [&] {
+                for (int drive = 0; drive < cDrives; ++drive)
+                    most = std::max(most, std::abs(axis(drive).position - from[drive]));
+                return false;
+            },
+            seconds);
+        return most / static_cast<double>(cMillimetre);
+    }
+};
+
+struct Operator {
+    int mode;
+    int startInput;
+    std::vector<int> drives; // that it homes
+};
+
+struct BesideAnApplication : Commanders, testing::WithParamInterface<Operator> {
+    void SetUp() override
+    {
+        for (int drive = 0; drive < cDrives; ++drive)
+            setStageParameter(QString("DRIVE%1/CONFIG").arg(drive), "FAULT_REACTION_MODE", u8 { eFR_Stop });
+        startWith({ "-demo", "-m", std::to_string(GetParam().mode) });
+        const int ready = GetParam().mode == 9 ? NApplication::eRun : NApplication::eWaitPower; // 9 homes at once
+        ASSERT_TRUE(host.waitUntil([=] { return NApplication::paAplData->State == ready; }));
+    }
+    void press()
+    {
+        setInput(GetParam().startInput, true);
+        host.wait(0.01);
+        setInput(GetParam().startInput, false);
+    }
+    void startHoming()
+    {
+        placeAxes();
+        NApplication::paAplData->State = GetParam().mode == 9 ? NApplication::eRun : NApplication::eWaitPower;
+        host.wait(0.01);
+        press();
+    }
+    bool homesAll()
+    {
+        const auto isHomed = [](int drive) { return DV::DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated); };
+        const std::vector<int>& drives = GetParam().drives;
+        return host.waitUntil([&] { return std::all_of(drives.begin(), drives.end(), isHomed); }, 100);
+    }
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(, BesideAnApplication,
+                         testing::Values(Operator { 2, 1, { 2 } }, Operator { 9, 58, { 0, 1, 2, 3 } },
+                                         Operator { 10, 1, { 1, 2 } }, Operator { 11, 1, { 0, 1, 2, 3 } }),
+                         [](const auto& is) { return "InMode" + std::to_string(is.param.mode); });
+
+TEST_P(BesideAnApplication, ACancelEndsItsHomingAndThenItIsOver)
+{
+    for (const double seconds : { 0.0005, 0.004, 0.02, 0.07, 0.2, 0.45, 0.6, 2.0, 8.2, 9.0 }) {
+        SCOPED_TRACE(seconds);
+        startHoming();
+        host.wait(seconds);
+        cancel(cAll);
+        EXPECT_LT(millimetresIn(10), 1);
+        press();
+        EXPECT_TRUE(homesAll());
+    }
+}
+
+TEST_P(BesideAnApplication, NothingSetsOffWhileTheDoorIsOpen)
+{
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    for (const double seconds : { -1.0, 0.6, 2.0 }) { // after the operator's start
+        SCOPED_TRACE(seconds);
+        setInput(cDoor, seconds > 0);
+        startHoming();
+        host.wait(std::max(seconds, 0.0));
+        setInput(cDoor, false);
+        EXPECT_LT(millimetresIn(20), 1);
+        setInput(cDoor, true);
+        host.wait(0.01);
+        for (int drive = 0; drive < cDrives; ++drive)
+            ASSERT_EQ(host.run(drive, eCMD_FaultReset), 0u);
+        startHoming();
+        EXPECT_TRUE(homesAll());
+    }
+}
+
+// It travels 100 mm to and fro while the operator holds the start input.
+TEST_F(Commanders, ACancelEndsAProgramAndTheHostCanMoveTheDriveAtOnce)
+{
+    startWith({ "-demo", "-m", "1" });
+    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eWaitPower; }));
+    setInput(1, true);
+    host.wait(15);
+    setInput(1, false);
+    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eRun; }));
+    ASSERT_EQ(host.run(1, eCMD_FaultReset), 0u);
+    NApplication::paAplData->ds_master = 100 * cOneMillimetre;
+    for (const double seconds : { 0.11, 0.3, 0.8, 2.13, 4.2 }) {
+        SCOPED_TRACE(seconds);
+        setInput(1, true);
+        host.wait(seconds);
+        const i32 place = axis(1).position;
+        cancel(cAll);
+        host.out.DRV[1].Command = eCMD_doNothing;
+        const i32 target = (place - cZeroPulse) / 2;
+        EXPECT_EQ(host.run(1, eCMD_goPosition, { 0, target }), 0u);
+        EXPECT_LT(millimetresIn(5), 0.01) << "the program goes on";
+        EXPECT_NEAR(axis(1).position, cZeroPulse + target, 2);
+        setInput(1, false);
+        EXPECT_LT(millimetresIn(1), 0.01);
+        setInput(1, true);
+        EXPECT_GT(millimetresIn(5), 49);
+        setInput(1, false);
+        host.wait(5);
+    }
+}
+
+namespace {
+
+struct BesideTheCnc : Commanders {
+    void startWithGantry()
+    {
+        setStageParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
+        startWith({ "-k88" });
+    }
+    static void give(int drive, i32 code, i32 value = 0)
+    {
+        NKrt88::paKRT88[drive].N_DNC_PAR = value;
+        NKrt88::paKRT88[drive].N_DNC_CMD = code;
+    }
+    u32 result(int drive)
+    {
+        const auto& record = NKrt88::paKRT88[drive];
+        EXPECT_TRUE(host.waitUntil([&] { return record.N_DNC_CMD == NKrt88::CMD_None; }));
+        return static_cast<u32>(record.N_DNC_ERRCode);
+    }
+    u32 command(int drive, i32 code, i32 value = 0)
+    {
+        give(drive, code, value);
+        return result(drive);
+    }
+};
+
+} // namespace
+
+TEST_F(BesideTheCnc, ItsOffLastsWhateverSwitchesTheDriveOn)
+{
+    startWithGantry();
+    const auto expectOff = [this](std::initializer_list<int> drives) {
+        EXPECT_LT(millimetresIn(1), 0.1);
+        for (const int drive : drives)
+            EXPECT_FALSE(hasPower(drive)) << drive;
+    };
+    for (int cycles = 0; cycles < 60; cycles += 5) {
+        SCOPED_TRACE(testing::Message() << "the stage's homing, cycle " << cycles);
+        placeAxes();
+        host.start(2, eCMD_doHoming);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(command(2, NKrt88::eCMD_Off), 0u);
+        expectOff({ 2 });
+        EXPECT_NE(host.result(2), 0u);
+    }
+    for (int cycles = 0; cycles < 1300; cycles += 50) {
+        SCOPED_TRACE(testing::Message() << "its own gantry, cycle " << cycles);
+        placeAxes();
+        give(0, NKrt88::CMD_Cal);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(command(1, NKrt88::eCMD_Off), 0u);
+        expectOff({ 0, 1 });
+        EXPECT_NE(result(0), 0u);
+    }
+    EXPECT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+    EXPECT_EQ(command(2, NKrt88::CMD_Cal), 0u);
+}
+
+TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)
+{
+    startWithGantry();
+    for (const int drive : { 0, 2 }) {
+        SCOPED_TRACE(drive);
+        give(drive, NKrt88::CMD_Cal);
+        host.wait(2);
+        cancel(cAll);
+        EXPECT_LT(millimetresIn(2), 1);
+        EXPECT_EQ(result(drive), eERR_CommandCanceled);
+        EXPECT_EQ(command(drive, NKrt88::CMD_Cal), 0u);
+
+        give(drive, NKrt88::CMD_Pos, 100 * cMillimetre);
+        host.wait(0.5);
+        cancel(cAll);
+        EXPECT_LT(millimetresIn(2), 3);
+        EXPECT_EQ(result(drive), eERR_CommandCanceled);
+        EXPECT_EQ(command(drive, NKrt88::CMD_Cal), 0u);
+        EXPECT_EQ(command(drive, NKrt88::CMD_Pos, 10 * cMillimetre), 0u);
+    }
+}
+
+// The host homes the later slave of a gantry that comes to life meanwhile.
+TEST_F(BesideTheCnc, AGantryDoesntShiftADriveThatIsBeingHomed)
+{
+    startWithGantry();
+    int homed = 0;
+    for (int cycles = 0; cycles<1000; cycles += cycles> 800 && cycles < 820 ? 1 : 20) {
+        SCOPED_TRACE(cycles);
+        placeAxes();
+        give(0, NKrt88::CMD_Cal);
+        Machine::runCycles(cycles);
+        if (host.run(1, eCMD_doHoming) == 0) {
+            EXPECT_NEAR(axis(1).position - host.position(1), cZeroPulse, 2);
+            ++homed;
+        }
+        result(0);
+    }
+    EXPECT_GT(homed, 0);
+}
+
+TEST_F(BesideTheCnc, ACancelOfADriveAtRestEndsNothingThatBeginsBehindIt)
+{
+    startWithGantry();
+    constexpr int cPartner = 2, cCutter = 3;
+    block().JC.JC_PAR.JC_ID_Z = cPartner;
+    for (int cycles = 0; cycles < 4; ++cycles) {
+        SCOPED_TRACE(cycles);
+        const auto cancelTheIdle = [&] {
+            host.out.DRV[cPartner].Command = eCMD_doNothing;
+            host.exchange();
+            host.out.DRV[cPartner].Command = eCMD_cancelCommand;
+            for (int cycle = 0; cycle < cycles; ++cycle)
+                host.exchange();
+        };
+        cancelTheIdle();
+        EXPECT_EQ(command(cPartner, NKrt88::CMD_Cal), 0u);
+
+        placeAxes();
+        DV::DCMD_clearFlags(cPartner, TG::cDFR_IsCalibrated);
+        cancelTheIdle();
+        host.start(cCutter, eCMD_doJumpCut); // it homes both
+        EXPECT_TRUE(host.waitUntil([] { return DV::DCMD_isFlagSet(cPartner, TG::cDFR_IsCalibrated); }));
+        host.cancel(cCutter);
+    }
+}

@@ -20,6 +20,8 @@ namespace {
 using NCmdLine::cDebugInformation;
 using NCmdLine::sCmdLine;
 
+const QString cFileName = QStringLiteral("application.xml");
+
 TG::tsUserParameters InitPar[TG::cMaxDrives];
 int myTaskId = 0;
 
@@ -50,6 +52,8 @@ u32 startApplication(u8 mode)
 
 u32 initModule(void*)
 {
+    if (CParamFile::isUnreadable(true, cFileName)) // its defaults would drill deeper than it says
+        return eERR_WrongParameterValue;
     if (!NShMem::mapCleared(paAplData, NShMem::eBlock_Application))
         return eERR_ShmNotFound;
     StartStop::QueueShutDownFunction(closeModule, "Application");
@@ -69,7 +73,7 @@ void closeModule()
 u32 Init_ApplicationParameter()
 {
     CParamFile file;
-    file.openParamFile(true, QStringLiteral("application.xml"), true);
+    file.openParamFile(true, cFileName, true);
     CParamReader in(&file, "PARAMETER");
     const TG::UnitFactors factors = TG::unitFactorsOf(0);
     const auto length = [&](const char* key, i64 increments) {

@@ -13,6 +13,9 @@
 #include "power.h"
 #include "taskframe.h"
 #include "vx2.h"
+#include "work.h"
+
+#include <utility>
 
 namespace NApplication {
 
@@ -32,6 +35,13 @@ constexpr int cEchoOutput = 96;
 bool isTravel(u32 code)
 {
     return code != eNothing && code != eDriveObjects && code <= eSquare;
+}
+
+// One that stands on its limit switch has power all the same.
+bool canMove(int drive, bool needsReference)
+{
+    return DCMD_testStartCondition(drive, eStart_Move, false) == 0 && !isLeftBehind(drive)
+           && (!needsReference || DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated));
 }
 
 void home(int role, int drive)
@@ -59,6 +69,8 @@ private:
     u32 code() const { return NMachine::MCMD_getInput(8 * mDrive + 4, cCodeBits); }
     Sequence whileStarted() const { return Sequence(startInput(), mError); }
 
+    bool isReadyFor(u32 command) const;
+    u16 switchOnAgain();
     void switchOn();
     u16 finish();
     void goHome();
@@ -77,7 +89,9 @@ private:
     tsAplData& mApp;
     const u16 mDrive;
     u32 mError = 0;
-    bool mIsFresh = true; // the endless move of this command hasn't been started
+    bool mIsFresh = true;     // the endless move of this command hasn't been started
+    bool mIsNewPress = false; // of the start input; also after switching on for it
+    bool mMaySwitchOn = true; // once for each press: what doesn't come on then needs somebody to look after it
 };
 
 // --- States ---
@@ -95,18 +109,50 @@ u16 CommandTask::step(u16 state)
         switchOn();
         return eWaitStart;
     case eWaitStart:
-        return isOn(startInput()) ? eExecute : eWaitStart;
+        mIsNewPress = true;
+        if (isOn(startInput()))
+            return eExecute;
+        mMaySwitchOn = true;
+        return eWaitStart;
     case eExecute:
-        if (DCMD_isDriveOk(mDrive) != 0) {
-            Log::trace(cDebugInformation, "\nI: APPLICATION, not operation ok");
-            return eSwitchOn;
-        }
+        if (DCMD_isDriveOk(mDrive) != 0 || (std::exchange(mIsNewPress, false) && !isReadyFor(code())))
+            return switchOnAgain();
         return isOn(startInput()) ? execute(*TG::getDriveDataPointer(mDrive)) : u16 { eFinished };
     case eFinished:
         return finish();
     default:
         return state;
     }
+}
+
+// The main drive forgets its error with each command.
+bool CommandTask::isReadyFor(u32 command) const
+{
+    const auto isReady = [&](int drive) {
+        return !TG::isDrive(drive)
+               || (canMove(drive, command != eMove) && (drive == mDrive || xDCMD_getError(drive) == 0));
+    };
+    switch (command) {
+    case eToggle:
+    case eMove:
+        return isReady(mDrive);
+    case eDrill:
+        return isReady(mDrive) && isReady(cY) && isReady(cZ);
+    case eArc:
+    case eGear:
+        return isReady(cX) && isReady(cY);
+    case eVector:
+    case eSquare:
+        return isReady(cX) && isReady(cY) && mError == 0;
+    default:
+        return true;
+    }
+}
+
+u16 CommandTask::switchOnAgain()
+{
+    Log::trace(cDebugInformation, "\nI: APPLICATION, not operation ok");
+    return std::exchange(mMaySwitchOn, false) ? eSwitchOn : eFinished;
 }
 
 void CommandTask::switchOn()
@@ -139,6 +185,7 @@ u16 CommandTask::finish()
     if (isOn(startInput()))
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
+    mMaySwitchOn = true;
     goHome();
     return eWaitStart;
 }
@@ -163,7 +210,7 @@ u16 CommandTask::execute(TG::tsDriveData& data)
     if (data.DriveError != 0)
         data.DriveError = 0;
     if (isTravel(command) && !isOnVelocityMove(mDrive) && goToZero(cZ) != 0) // the tool stays in the work
-        return eSwitchOn;
+        return switchOnAgain();
     switch (command) {
     case eNothing:
         Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 0, drive: %x", mDrive);
@@ -220,7 +267,8 @@ u16 CommandTask::move(const TG::tsDriveData& data)
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 2 (MOVE), drive: %x", mDrive);
     const i64 velocity = mApp.v_dest;
-    if (data.pg_v_dest != velocity || mIsFresh) {
+    mError = stopCancelledWork(mDrive);
+    if (mError == 0 && (data.pg_v_dest != velocity || mIsFresh)) {
         mError = DCMD_doMove(mDrive, velocity);
         Log::trace(cDebugInformation, "\nI: APPLICATION, Velocity: %x, Result: %x", upperHalf(velocity), mError);
     }

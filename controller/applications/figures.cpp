@@ -3,7 +3,9 @@
 
 #include "application.h"
 #include "driveunits.h"
+#include "errorcodes.h"
 #include "log.h"
+#include "mathematics.h"
 #include "target.h"
 #include "taskframe.h"
 #include "userparameters.h"
@@ -25,6 +27,16 @@ void giveWayNowAndThen(u32& steps)
         RealTime::RT_waitNextNRTCycle();
 }
 
+// 0 is the last one. A file can name a direction, too, which lines ignore as well. What is too fast becomes the limit, but
+// what is too slow would leave the last speed, however fast.
+u32 setSpeed(int drive, i64 velocity)
+{
+    const i64 speed = magnitude(velocity);
+    if (speed == 0 || DCMD_setTargetVelocity(drive, speed) == 0 || DCMD_getTargetVelocity(drive) <= speed)
+        return 0;
+    return eERR_VelocityOutOfLimits;
+}
+
 void cutBy(Sequence& steps, int drive, i64 distance, int tool)
 {
     const i64 target = DCMD_getSetPointPosition(drive) + distance;
@@ -43,9 +55,8 @@ double radians(i64 degrees)
 
 u32 doZ(int drive, i64 target, i64 velocity)
 {
-    if (velocity != 0)
-        DCMD_setTargetVelocity(drive, velocity);
-    return DCMD_goPosition(drive, target, 0);
+    const u32 error = setSpeed(drive, velocity);
+    return error != 0 ? error : DCMD_goPosition(drive, target, 0);
 }
 
 u32 doArc(i64 radius, u16 unitDrive, i64 velocity, int tool)
@@ -53,16 +64,14 @@ u32 doArc(i64 radius, u16 unitDrive, i64 velocity, int tool)
     const tsAplData& app = *paAplData;
     const double size = static_cast<double>(radius) * TG::unitFactorsOf(unitDrive).s;
     const u32 error =
-        startArc(cX, cY, size, radians(app.phi_start), radians(app.phi_end), app.clockwize != 0, velocity);
+        startArc(cX, cY, size, radians(app.phi_start), radians(app.phi_end), app.clockwize != 0, magnitude(velocity));
     return error != 0 ? error : waitForXAndY(tool);
 }
 
 u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)
 {
     const tsAplData& app = *paAplData;
-    if (vx != 0)
-        DCMD_setTargetVelocity(cX, vx);
-    Sequence steps(cStartInput);
+    Sequence steps(cStartInput, setSpeed(cX, vx));
     Log::trace(cDebugInformation, "\nZ-Down");
     steps.thenUnasked(doZ, zDrive, app.s_depth_meander, app.v_feed);
 

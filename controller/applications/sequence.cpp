@@ -42,9 +42,17 @@ u32 startLine(i64 x, i64 y, i64 velocity)
 
 } // namespace
 
+bool isLeftBehind(int drive)
+{
+    const TG::tsDriveData* data = findDrive(drive);
+    return data != nullptr && data->PositionErrorWindowSize != 0 && hasFlag(*data, TG::cDFR_PositionErrorOutLimits);
+}
+
 u32 waitForXAndY(int tool)
 {
-    const auto outcomeOf = [](int drive) {
+    const auto outcomeOf = [](int drive) -> std::optional<u32> {
+        if (isLeftBehind(drive))
+            return eE2_FollowingError;
         return outcomeOfPositioning(*TG::getDriveDataPointer(static_cast<u16>(drive)));
     };
     const InWork workOfX(cX), workOfY(cY);

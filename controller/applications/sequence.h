@@ -86,6 +86,9 @@ private:
     Steps mSteps;
 };
 
+// The axis isn't where its set point is. A drive that has lost its connection shows nothing else.
+bool isLeftBehind(int drive);
+
 // Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both, and so does
 // one of the drive that holds the tool in the work.
 u32 waitForXAndY(int tool = cX);

@@ -195,8 +195,8 @@ TEST_F(Controller, NeverReportsAFailedStartAsSuccess)
     EXPECT_THAT(printed, HasSubstr("fault in: Log\n\n!!!! startup failed. Code: 0x100\n"));
 }
 
-// The file holds the limits, stopping inputs and fault reactions of the machine.
-TEST_F(Controller, StartsNoModuleOnAUserFileThatItCannotRead)
+// The files hold limits, stopping inputs and fault reactions of the machine, and how deep the applications drill.
+TEST_F(Controller, StartsNoModuleOnAFileThatItCannotRead)
 {
     makeMemory();
     completeParameters();
@@ -210,15 +210,22 @@ TEST_F(Controller, StartsNoModuleOnAUserFileThatItCannotRead)
         { "", "Parse error at line 1," },
         { "<SETTINGS/>", "This is not a" },
     };
-    const QString path = "/QUILLON/param/machine.xml";
-    for (const auto& [content, reason] : files) {
+    const auto expectRefusal = [this](const std::string& file, const QByteArray& content, const char* reason,
+                                      std::initializer_list<const char*> modules) {
+        const QString path = "/QUILLON/param/" + QString::fromStdString(file);
         writeFile(path, content);
-        for (const char* module : { "-lxc40", "-lxc40", "-k88", "-demo", "-score", "-can", "-oem" }) {
-            SCOPED_TRACE(module);
+        for (const char* module : modules) {
+            SCOPED_TRACE(file + " " + module);
             EXPECT_EXIT(_exit(run({ module, "-p", "machine.xml" }, { 1, 0 })), testing::ExitedWithCode(0x0A),
-                        "machine.xml\": " + std::string(reason));
+                        file + "\": " + reason);
             EXPECT_EQ(readFile(path), content);
         }
+        QFile::remove(path);
+    };
+    for (const auto& [content, reason] : files) {
+        expectRefusal("machine.xml", content, reason,
+                      { "-lxc40", "-lxc40", "-k88", "-demo", "-score", "-can", "-oem" });
+        expectRefusal("application.xml", content, reason, { "-demo", "-demo" });
     }
 }
 

@@ -406,6 +406,79 @@ TEST_F(Commands, SwitchesOnAgainWhenTheMainDriveIsOff)
     EXPECT_TRUE(runUntil([] { return millimetres(0) == 2.54 && app().State > cWaitStart; }, cPatience));
 }
 
+TEST_F(Commands, SwitchOnWhatTheyNeedWithTheNextPress)
+{
+    constexpr u32 cToggle = 1, cArc = 4, cVector = 7;
+    constexpr double cEnd = 60;
+    setApplicationParameter("s_diameter", 100.0);
+    setApplicationParameter("phi_end", i64 { 180 });
+    switchOn();
+    const struct {
+        const char* name;
+        u32 code;
+        int blocked; // by its limit switch, else by its limit
+        bool hasSwitch;
+    } ways[] = {
+        { "X runs into its switch", cToggle, 0, true },
+        { "X does so on a line", cVector, 0, true },
+        { "Y does so", cVector, 1, true },
+        { "Y comes to its limit on an arc", cArc, 1, false },
+        { "Y's target lies beyond its limit", cVector, 1, false },
+    };
+    for (const auto& way : ways) {
+        SCOPED_TRACE(way.name);
+        app().s_dest = app().ds_master = app().ds_slave = 200 * cOneMillimetre;
+        const i64 limit = drive(way.blocked).UpperPositionLimit;
+        if (way.hasSwitch)
+            axis(way.blocked).positiveSwitch = (40 + cEnd) * cMm;
+        else
+            drive(way.blocked).UpperPositionLimit = cEnd * cOneMillimetre;
+        give(way.code);
+        runCycles(5 * cSecond);
+        for (const bool on : { false, true, false }) { // an arc waits for this
+            setInput(cGo, on);
+            runCycles(cSecond);
+        }
+        ASSERT_TRUE(reachesState(cWaitStart));
+        axis(way.blocked).positiveSwitch = 800 * cMm;
+        drive(way.blocked).UpperPositionLimit = limit;
+
+        app().ds_master = app().ds_slave = 10 * cOneMillimetre;
+        give(cVector);
+        EXPECT_TRUE(runUntil([] { return std::fabs(trueWay(0) - 10) + std::fabs(trueWay(1) - 10) < 0.01; }, cPatience));
+        EXPECT_TRUE(release());
+    }
+}
+
+TEST_F(Commands, SwitchOnOnlyOnceForEachPress)
+{
+    constexpr u32 cVector = 7;
+    switchOn();
+    drive(1).cal_Method = 99; // Y can't be homed again
+    DV::DCMD_turnOff(1);
+    DV::DCMD_clearFlags(1, TG::cDFR_IsCalibrated);
+    int homings = 0;
+    bool wasHomed = true;
+    const auto countHomings = [&] {
+        runUntil(
+            [&] {
+                const bool isHomed = DV::DCMD_isFlagSet(2, TG::cDFR_IsCalibrated);
+                homings += isHomed && !std::exchange(wasHomed, isHomed);
+                wasHomed = isHomed;
+                return false;
+            },
+            60 * cSecond);
+    };
+    give(cVector);
+    countHomings();
+    EXPECT_EQ(homings, 1);
+    setInput(cGo, false);
+    ASSERT_TRUE(reachesState(cWaitStart));
+    drive(1).cal_Method = TG::eCAL_ZeroPulse;
+    give(cVector);
+    EXPECT_TRUE(runUntil([] { return millimetres(0) == 1 && millimetres(1) == 0.5; }, cPatience));
+}
+
 TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
 {
     constexpr u32 cVector = 7, cArc = 4;
@@ -457,6 +530,20 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
         ASSERT_TRUE(reachesState(eRun));
         ASSERT_TRUE(reachesState(cWaitStart));
     }
+}
+
+// Its drive has no error then. Nobody knows until the set point is 5 mm away.
+TEST_F(Commands, StopTheOtherDriveOfALineWhenOneFallsSilent)
+{
+    constexpr u32 cVector = 7;
+    constexpr double cWay = 5 + 15; // mm
+    switchOn();
+    app().ds_master = app().ds_slave = 200 * cOneMillimetre;
+    give(cVector);
+    ASSERT_TRUE(runUntil([] { return trueWay(1) > 50; }));
+    axis(0).isSilent = 1;
+    runCycles(5 * cSecond);
+    EXPECT_LT(trueWay(1), 50 + cWay);
 }
 
 TEST_F(Commands, SendAnAxisThatIsNotHomedNowhere)
@@ -608,6 +695,34 @@ TEST_F(MeanderMachine, StopsCuttingAlongXWhenYDropsOut)
     runCycles(5 * cSecond);
     EXPECT_LT(trueWay(0), 50);
 }
+
+namespace {
+struct Feeds : Application, testing::WithParamInterface<int> {
+};
+} // namespace
+
+TEST_P(Feeds, AreAsFastAsTheyShallBeWhateverTheirSign)
+{
+    constexpr double cVelocity = 5; // mm/s
+    for (const char* key : { "v_feed", "v_retract", "v_z_dip", "v_feed_meander", "v_routing" })
+        setApplicationParameter(key, -cVelocity / 1000);
+    setApplicationParameter("n_steps_x", 1u);
+    startAndHome(GetParam());
+    setInput(cStart, true);
+    std::array<double, 2> place {}, fastest {}, way {}; // of X and Z, while that is in the work
+    const auto watch = [&] {
+        const std::array<double, 2> last = std::exchange(place, { trueWay(0), trueWay(2) });
+        for (int i = 0; trueWay(2) > 0.01 && i < 2; ++i) {
+            way[i] += std::fabs(place[i] - last[i]);
+            fastest[i] = std::max(fastest[i], std::fabs(place[i] - last[i]) * cSecond);
+        }
+        return way[0] > 5;
+    };
+    EXPECT_TRUE(runUntil(watch, cPatience));
+    for (const double velocity : fastest)
+        EXPECT_NEAR(velocity, cVelocity, 0.3);
+}
+INSTANTIATE_TEST_SUITE_P(, Feeds, testing::Values(12, 13));
 
 TEST_F(Application, NeverPlungesWithoutTheOperatorsEnable)
 {

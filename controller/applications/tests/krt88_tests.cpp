@@ -182,6 +182,26 @@ TEST_F(Cnc, StandsWhileTheCoverIsOpenAndThenGoesOn)
     EXPECT_EQ(restingPlace(0), cZeroPulse + 100 * cMm);
 }
 
+// With this deceleration the axis counts as standing before its ramp has ended.
+TEST_F(Cnc, GoesOnAfterACoverThatOnlyBounces)
+{
+    setUserParameter("DRIVE-0/QUICKSTOP", "IP_QSTOP_A_SPT", 0.35);
+    start();
+    ASSERT_EQ(command(0, CMD_Cal), 0u);
+    i32 target = 0;
+    for (int cycles = 100; cycles < 400; cycles += 10) {
+        SCOPED_TRACE(cycles);
+        target = 100 * cMm - target;
+        give(0, CMD_Pos, target);
+        runCycles(cycles);
+        setCover(false);
+        runCycles(1 + cycles / 10 % 2);
+        setCover(true);
+        ASSERT_EQ(result(0), 0u);
+        EXPECT_EQ(restingPlace(0), cZeroPulse + target);
+    }
+}
+
 TEST_F(Cnc, GoesToTheVeryLimitsThatItsFileNames)
 {
     start();

@@ -3,6 +3,7 @@
 #include "LibraryTest.h"
 #include "RunProgram.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
@@ -79,6 +80,63 @@ TEST_F(Library, AHostEndsWellAndKeepsItsSettingsWithOrWithoutARelease)
             std::exit(0);
         };
         EXPECT_EXIT(host(), testing::ExitedWithCode(0), "") << releases;
+        EXPECT_THAT(contentOf(configurationFile()), HasSubstr("47.11"));
+    }
+}
+
+TEST_F(Library, AHostWithAnApplicationOfItsOwnEndsWellAfterTheFileDialog)
+{
+    const auto start = [] {
+        new QApplication(argc, argv); // which lives on
+        initialize({ "-gui" });
+    };
+    const auto startWithStaticApplication = [] {
+        static const QApplication application(argc, argv);
+        initialize({ "-gui" });
+    };
+    const auto startInAnotherThread = [] {
+        new QApplication(argc, argv);
+        std::thread([] { initialize({ "-gui" }); }).join();
+        QApplication::processEvents();
+    };
+    const auto end = [] { std::exit(0); };
+    const auto endInAnotherThread = [=] {
+        std::thread(end).detach();
+        QApplication::exec();
+    };
+    const auto endWhileMainWaits = [=] { std::thread(end).join(); };
+    const auto endInCallback = [] {
+        tPQ2_Callbacks callbacks = {};
+        callbacks.preprocessing = [](u16, u32) -> int { std::exit(0); };
+        PQ2_installOemCallBackFunctions(&callbacks);
+        PQ2_doProgramCommand(PQ2_START);
+        QApplication::exec();
+    };
+    const struct {
+        const char* name;
+        std::function<void()> start, end;
+    } hosts[] = {
+        { "usual", start, end },
+        { "static application", startWithStaticApplication, end },
+        { "started in another thread", startInAnotherThread, end },
+        { "ended by another thread", start, endInAnotherThread },
+        { "ended by a thread that main() waits for", start, endWhileMainWaits },
+        { "ended by a callback", start, endInCallback },
+    };
+    for (const auto& host : hosts) {
+        SCOPED_TRACE(host.name);
+        writeFile(configurationFile(), "<C/>");
+        const auto run = [&] {
+            host.start();
+            std::atexit([] { PQ2_setFlyVelocity(47.11); });
+            for (QAbstractButton* const button : shownWindows().at(0)->findChildren<QAbstractButton*>()) {
+                if (button->toolTip() == "load programm")
+                    button->click();
+            }
+            QApplication::activeModalWidget()->close();
+            host.end();
+        };
+        EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
         EXPECT_THAT(contentOf(configurationFile()), HasSubstr("47.11"));
     }
 }

@@ -28,6 +28,8 @@ struct SStartOptions {
     int cncType; // 0: as configured
 };
 
+void watchForExit();
+
 const char* yesOrNo(int flag)
 {
     return flag ? "yes" : "no";
@@ -73,12 +75,13 @@ public:
 
     bool ownsCallingThread() const;
     bool belongsToThisProcess() const { return mProcess == QCoreApplication::applicationPid(); } // not after fork()
-    void freezeApplication();
+    void endGui();
 
 private:
     void GuiThreadFunction(const SStartOptions& options, std::promise<void> isUp);
     void setUp(const SStartOptions& options);
-    void saveConfiguration() const;
+    void storePlaceOfWindow() const;
+    void freezeApplication();
 
     const qint64 mProcess = QCoreApplication::applicationPid();
     bool mIsFrozen = false;
@@ -137,26 +140,26 @@ void CPQ2_Interface::setUp(const SStartOptions& options)
 
     if (qobject_cast<QApplication*>(QCoreApplication::instance())) {
         data.guiActive = configuration.EnableGUI != 0;
-        mpWindow = CWindowOwner::open(data.cyclicThread.get(), data.engine.get());
+        mpWindow = CWindowOwner::open(data.cyclicThread.get(), data.engine.get(), watchForExit);
     }
 }
 
-void CPQ2_Interface::saveConfiguration() const
+void CPQ2_Interface::storePlaceOfWindow() const
 {
     if (const std::optional<QRect> place = mpWindow ? mpWindow->geometry() : std::nullopt) {
         pq2Data().configuration.change([&](SConfiguration& configuration) {
             configuration.WINDOW = { place->x(), place->y(), place->width(), place->height() };
         });
     }
-    pq2Data().writeConfiguration();
 }
 
 // First every thread ends, then things are deleted, each by the last one who holds it. The engine ends while there is
 // still a connection, so that it can cancel the motion of the stage.
 CPQ2_Interface::~CPQ2_Interface()
 {
-    saveConfiguration();
+    storePlaceOfWindow();
     CPQ2_Data& data = pq2Data();
+    data.writeConfiguration();
     const auto cyclicThread = data.cyclicThread.get();
     const auto engine = data.engine.get();
     cyclicThread->endWaits();
@@ -184,11 +187,23 @@ bool CPQ2_Interface::ownsCallingThread() const
            || QThread::currentThread() == pq2Data().engine.get().get();
 }
 
-// For the end of the program. Qt makes its caches at their first use, so exit() destroys some of them before it gets
-// to us. Neither painting nor the end of the application survives that: its thread stops for good.
+// For the end of the program. Qt makes its tables at their first use, so exit() destroys some of them before it gets to
+// us. Neither painting nor the end of a window or an application survives that.
+void CPQ2_Interface::endGui()
+{
+    pq2Data().guiActive = false;
+    if (mGuiThread.joinable()) {
+        freezeApplication();
+    } else if (mpWindow) {
+        storePlaceOfWindow();
+        std::exchange(mpWindow, nullptr)->closeAtExit();
+    }
+}
+
+// Our own can't end any more: its thread stops for good.
 void CPQ2_Interface::freezeApplication()
 {
-    if (!mGuiThread.joinable() || std::exchange(mIsFrozen, true))
+    if (std::this_thread::get_id() == mGuiThread.get_id() || std::exchange(mIsFrozen, true))
         return;
     const auto stands = std::make_shared<std::promise<void>>();
     const std::future<void> frozen = stands->get_future();
@@ -206,33 +221,46 @@ CPQ2_Interface* library = nullptr;
 
 // --- A program that ends without a release must not leave threads running in a Qt that is being torn down. ---
 
-// The first thing that exit() does is to destroy the variables of its thread. The connection stays for the host's own
-// exit handlers.
+// Only the window: the connection stays for the host's own exit handlers.
+void endGui()
+{
+    if (library && library->belongsToThisProcess())
+        library->endGui();
+}
+
 struct SExitWatch {
-    ~SExitWatch()
-    {
-        if (library && library->belongsToThisProcess())
-            library->freezeApplication();
-    }
+    ~SExitWatch() { endGui(); }
 };
 
+// The first thing that exit() does is to destroy the variables of its thread. For another thread than main()'s there is
+// only a handler, which must be younger than what the window has made.
 void watchForExit()
 {
     if (Desktop::isMainThread()) {
         thread_local const SExitWatch watch;
     }
+    std::atexit(endGui);
 }
 
 void unload()
 {
     if (!library || !library->belongsToThisProcess())
         return;
+    library->endGui();
     if (library->ownsCallingThread()) {
         pq2Data().writeConfiguration();
         return;
     }
-    library->freezeApplication();
     PQ2_releaseLibrary();
+}
+
+// After most of Qt's tables, so it runs before they go. The threads that a release ends need the one of the timers.
+bool registerUnload()
+{
+    const std::unique_ptr<QThread> thread(QThread::create([] { QObject().startTimer(0); }));
+    thread->start();
+    thread->wait();
+    return std::atexit(unload) == 0;
 }
 
 } // namespace
@@ -249,7 +277,7 @@ int PQ2_initializeLibrary(int argc, char** argv, void*, const char* dataPath, ui
     library = new CPQ2_Interface(options);
 
     watchForExit();
-    [[maybe_unused]] static const int registered = std::atexit(unload); // after most of Qt's, so it runs before them
+    [[maybe_unused]] static const bool isRegistered = registerUnload();
     print("\nPQ2_initializeLibrary(). 'PQ2_Interface library' successfully loaded.");
     return PQ2_OK;
 }

@@ -16,8 +16,11 @@ class CWindowOwner : public QObject
 {
 public:
     // From another thread than the application's, both happen when its loop gets to them: it is never waited for.
-    static CWindowOwner* open(std::shared_ptr<CPQ2_CyclicThread> cyclicThread, std::shared_ptr<CProduct> engine);
+    // `watchForExit` is called there whenever the window has made something of Qt that the end of the program destroys.
+    static CWindowOwner* open(std::shared_ptr<CPQ2_CyclicThread> cyclicThread, std::shared_ptr<CProduct> engine,
+                              void (*watchForExit)());
     void close();
+    void closeAtExit(); // waits for the loop, unless that is blocked: then the window stays
 
     std::optional<QRect> geometry() const { return mGeometry.get(); } // from any thread
 
@@ -31,4 +34,5 @@ private:
     Guarded<std::optional<QRect>> mGeometry;
     std::shared_ptr<CPQ2_CyclicThread> mpCyclicThread; // what the window works on lives as long as it does
     std::shared_ptr<CProduct> mpEngine;
+    void (*mWatchForExit)() = nullptr;
 };

@@ -272,6 +272,60 @@ TEST_F(ProductionInFocus, ReportsALostFocusAndAHotMotorButNothingThatTheHostHasA
     }
 }
 
+TEST_F(ProductionInFocus, ReportsTheSameWhenTheAnswerFallsIntoAnOutageOfTheNetwork)
+{
+    constexpr u16 cZ = 2;
+    static SEtherCatPanel& bus = ethercat_panel();
+    struct SMailbox {
+        u32 reserved;
+        tsPDO_SPT command;
+        tsPDO_ACT status;
+    };
+    constexpr u32 cMailbox = 56;
+    const SMailbox& mailbox = *RunningMachine::block<SMailbox>(cMailbox);
+    const auto isLibraryAsleep = [&] {
+        const u8 heartBeat = mailbox.command.HDR.Control;
+        QThread::msleep(20);
+        return mailbox.command.HDR.Control == heartBeat;
+    };
+    const struct {
+        int (*start)();
+        int answer; // when the link breaks
+        const char* report;
+    } commands[] = {
+        { [] { return PQ2_startFocusControlCommand(cZ, 0, 0); }, 368,
+          "Drive[2] had fault 'focus lost, EtherCAT inactive' while the product was drilled" },
+        { [] { return PQ2_startCommandWithParams(setOf(cZ), eCMD_readVX2_Object, 0, 100, 0, 0); },
+          cDriveHasNoSuchObject, "" },
+    };
+
+    const Shots shots = loadHoles({ { 1, 1, 11 } });
+    ASSERT_EQ(PQ2_doHoming(cStage | setOf(cZ)) | PQ2_goPosition(cZ, 10), PQ2_OK);
+    for (const auto& [start, answer, report] : commands) {
+        SCOPED_TRACE(answer);
+        bus.linkIsDown = 0;
+        ASSERT_TRUE(eventually(isBusComplete));
+        bus.focusPosition = board_drive(2 * cZ).position.load();
+        PQ2_setCycleTime(60000);
+        ASSERT_TRUE(eventually(isLibraryAsleep));
+        ASSERT_EQ(start(), PQ2_OK);
+        machine.objectServer().reset();
+        bus.linkIsDown = 1;
+        ASSERT_TRUE(eventually([&, answer = answer] { return mailbox.status.DRV[cZ].Error == answer; }));
+
+        PQ2_setCycleTime(2);
+        bePatient(false);
+        EXPECT_EQ(PQ2_waitCommandReady(setOf(cZ)), PQ2_NO_CONNECTION);
+        machine.objectServer() = RunningMachine::startObjectServer();
+        bePatient(true);
+        ASSERT_TRUE(eventually([] { return pq2Data().online.load(); }));
+        collectErrors();
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+        EXPECT_EQ(takeErrors(), report);
+    }
+}
+
 TEST_F(WholeProduction, OnlyAMoveThatWasDoneAnswersZero)
 {
     loadHoles({ { 1, 1, 11 } });

@@ -603,6 +603,65 @@ TEST_F(Production, AFaultOfAnotherDriveIsReportedOnceInEachRunAndEndsNone)
     EXPECT_EQ(takeErrors(), "");
 }
 
+TEST_F(Production, AfterAnOutageAnErrorIsJudgedByTheCommandThatTheDriveHasReallyHad)
+{
+    constexpr u8 cFocus = eCMD_doFocusControl, cQuestion = eCMD_readVX2_Object;
+    constexpr u16 cFocusLost = 368, cRefusal = 0x81; // which is a fault, unless it answers a question
+    enum EFate { eArrives, eIsLost, eIsLostInRestart };
+    const struct {
+        const char* name;
+        u8 before; // for drives 2 and 3
+        u8 during; // for drive 2
+        EFate fate;
+        u16 error; // of drive 2; drive 3 has the refusal
+        const char* reported;
+    } cases[] = {
+        { "a focus control arrives", cQuestion, cFocus, eArrives, cFocusLost, "2" },
+        { "a question arrives", cFocus, cQuestion, eArrives, cRefusal, "3" },
+        { "a focus control is lost", cQuestion, cFocus, eIsLost, cRefusal, "" },
+        { "a question is lost", cFocus, cQuestion, eIsLost, cFocusLost, "23" },
+        { "the controller forgets all", cQuestion, cQuestion, eIsLostInRestart, cRefusal, "23" },
+    };
+    const Shots shots = loadHoles({ { 1, 1, 11 } });
+    for (const auto& [name, before, during, fate, error, reported] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_EQ(PQ2_startCommandWithParams(0xC, before, 1, 2, 3, 4), PQ2_OK);
+        ASSERT_NE(PQ2_waitCommandReady(0xC), PQ2_NO_CONNECTION);
+        PQ2_setCycleTime(60000);
+        letCyclesPass(100);
+        bePatient(false);
+        server.reset();
+        EXPECT_EQ(PQ2_startCommandWithParams(4, during, 5, 6, 7, 8), PQ2_NO_CONNECTION);
+        Runs runs; // another thread may have found the library online before
+        EXPECT_EQ(pq2Data().cyclicThread.get()->startRecords(0xC, {}, 0, runs), PQ2_NO_CONNECTION);
+        if (fate == eArrives) {
+            peer.changeCommands([](tsPDO_SPT& image) { // and is acknowledged
+                image.DRV[2] = { { u16(~image.DRV[2].Control & eCTRL_CmdToggle) }, 5, 0, 6, 7, 8 };
+            });
+        } else if (fate == eIsLostInRestart) {
+            peer.restart();
+            peer.parametrised = true;
+        }
+        letCyclesPass(10);
+        peer.showRefusal(2, error);
+        peer.showRefusal(3, cRefusal);
+
+        PQ2_setCycleTime(2);
+        startServer();
+        bePatient(true);
+        ASSERT_TRUE(eventually([] { return pq2Data().online.load(); }));
+        ASSERT_EQ(PQ2_enableVoltage(3, 1) | PQ2_doHoming(3), PQ2_OK);
+        takeErrors();
+        EXPECT_THAT(produce(), ElementsAre(0));
+        EXPECT_EQ(takeShots(), shots);
+        const std::string errors = takeErrors();
+        std::string drives;
+        for (const char drive : { '2', '3' })
+            drives += errors.find(std::string("Drive[") + drive) == std::string::npos ? "" : std::string(1, drive);
+        EXPECT_EQ(drives, reported) << errors;
+    }
+}
+
 TEST_F(Production, AStageThatTheHostHasStoppedIsNotWaitedFor)
 {
     startWithObstacleAt(400000);

@@ -40,6 +40,13 @@ int resultOf(bool success)
     return success ? PQ2_OK : PQ2_NO_CONNECTION;
 }
 
+// The controller changes nothing in the image but the codes, which it clears when it acknowledges them.
+bool isSame(tsPDO_SPT_DRV held, const tsPDO_SPT_DRV& ours)
+{
+    held.Command = ours.Command;
+    return std::memcmp(&held, &ours, sizeof held) == 0;
+}
+
 } // namespace
 
 CPQ2_CyclicThread::CPQ2_CyclicThread(std::shared_ptr<ICLogfile> log) : mpLogfile(std::move(log))
@@ -183,12 +190,13 @@ bool CPQ2_CyclicThread::readFirst()
         || !read(0, eOBJ_PDO_ACT, 0, sizeof images.status, &images.status))
         return false;
     const tsPDO_SPT_HDR ours = mImages.command.HDR;
-    const tsPDO_SPT_HDR delivered = mDelivered.HDR;
+    const tsPDO_SPT_HDR delivered = mDelivered.command.HDR;
     images.command.HDR.PDO_SPT_DRV_DESEL_SET = ours.PDO_SPT_DRV_DESEL_SET;
     images.command.HDR.PDO_SPT_HDR_DESEL_SET = ours.PDO_SPT_HDR_DESEL_SET;
     images.oldErrors = mImages.oldErrors & images.led() & images.with(eFLG_Err);
-    images.answered = mImages.answered;
-    mImages = images;
+    for (u16 drive = 0; drive < cMailboxDrives; ++drive)
+        images.started[drive] = lastStarted(drive, images.command.DRV[drive]);
+    mImages = mSent = images;
     noteDelivery();
     // The host was told that the next exchange takes its scales along. Without them, its moves would be too fast.
     for (const auto scale : { &tsPDO_SPT_HDR::v_scale, &tsPDO_SPT_HDR::a_scale, &tsPDO_SPT_HDR::j_scale }) {
@@ -216,10 +224,7 @@ int CPQ2_CyclicThread::exchange()
     if (!mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat)
         noteCycle();
     mImages.status = status;
-    const u16 ended = wereBusy & ~mImages.busy();
-    for (const u16 drive : drivesIn(ended))
-        mImages.answered[drive] = mImages.command.DRV[drive].Command;
-    clearCodes(ended);
+    clearCodes(wereBusy & ~mImages.busy());
     updateRuns();
     mImages.oldErrors &= mImages.led() & mImages.with(eFLG_Err);
     pq2Data().images.set(mImages);
@@ -229,7 +234,7 @@ int CPQ2_CyclicThread::exchange()
 
 void CPQ2_CyclicThread::noteDelivery()
 {
-    mDelivered = mImages.command;
+    mDelivered = mSent;
     mLastDelivery = std::chrono::system_clock::now();
 }
 
@@ -256,7 +261,6 @@ void CPQ2_CyclicThread::updateRuns()
     }
 }
 
-// The controller changes nothing in the image but the codes, which it clears when it acknowledges them.
 bool CPQ2_CyclicThread::holdsOurCommands()
 {
     if (std::chrono::abs(std::chrono::system_clock::now() - mLastDelivery) < cSuspectGap)
@@ -264,16 +268,27 @@ bool CPQ2_CyclicThread::holdsOurCommands()
     tsPDO_SPT held = {};
     if (!read(0, eOBJ_PDO_SPT, 0, sizeof held, &held))
         return false;
-    for (u16 drive = 0; drive < cMailboxDrives; ++drive)
-        held.DRV[drive].Command = mDelivered.DRV[drive].Command;
-    return std::memcmp(held.DRV, mDelivered.DRV, sizeof held.DRV) == 0
-           && std::memcmp(held.HDR.Outputs, mDelivered.HDR.Outputs, sizeof held.HDR.Outputs) == 0;
+    const tsPDO_SPT& ours = mDelivered.command;
+    return std::equal(std::begin(held.DRV), std::end(held.DRV), ours.DRV, isSame)
+           && std::memcmp(held.HDR.Outputs, ours.HDR.Outputs, sizeof held.HDR.Outputs) == 0;
+}
+
+// After an outage: which of our commands has the controller got last? If it holds another one, it has started anew, or
+// listens to another host.
+u8 CPQ2_CyclicThread::lastStarted(u16 drive, const tsPDO_SPT_DRV& held) const
+{
+    for (const SImages* const known : { &mSent, &mDelivered }) {
+        if (isSame(held, known->command.DRV[drive]))
+            return known->started[drive];
+    }
+    return held.Command;
 }
 
 bool CPQ2_CyclicThread::transfer(tsPDO_ACT& status)
 {
     using NZor7Comm::E_NONE;
     mImages.command.HDR.Control ^= ePCTRL_HeartBeat;
+    mSent = mImages;
     NZor7Comm::EZor7Error written = E_NONE;
     NZor7Comm::EZor7Error read = E_NONE;
     int size = 0;
@@ -386,10 +401,12 @@ int CPQ2_CyclicThread::startRecords(u16 drives, const tsPDO_SPT_DRV& record, u16
     const u16 ledBefore = mImages.led();
     fillRecords(drives, record);
     for (const u16 drive : drivesIn(drives)) {
-        if (mImages.busy() & setOf(drive))
+        if (mImages.busy() & setOf(drive)) {
             print("\ncmd busy drive[%d]", drive);
-        else
-            mImages.command.DRV[drive].Control ^= eCTRL_CmdToggle;
+            continue;
+        }
+        mImages.command.DRV[drive].Control ^= eCTRL_CmdToggle;
+        mImages.started[drive] = record.Command;
     }
     updateRuns();
     runs = mRuns;

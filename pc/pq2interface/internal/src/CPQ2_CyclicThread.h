@@ -84,6 +84,7 @@ private:
     void noteCycle();
     void updateRuns();
     bool holdsOurCommands();
+    u8 lastStarted(u16 drive, const NLxc40::tsPDO_SPT_DRV& held) const;
     bool transfer(NLxc40::tsPDO_ACT& status);
     bool isStillRunning(const NLxc40::tsPDO_ACT& status);
     bool answersHeartBeat();
@@ -111,7 +112,8 @@ private:
     Runs mRuns;
     bool mEchoes = false;                                // this controller was seen to echo the heartbeat
     Clock::time_point mLastEcho;                         // when it did so last
-    NLxc40::tsPDO_SPT mDelivered = {};                   // the command image that it has from us
+    SImages mSent = {};                                  // the last ones on their way: they may have arrived
+    SImages mDelivered = {};                             // the last ones that surely have
     std::chrono::system_clock::time_point mLastDelivery; // the steady clock stands while the PC sleeps
 
     std::mutex mSleepMutex;

@@ -40,13 +40,13 @@ constexpr std::chrono::microseconds cPollPause = 10ms;
 constexpr auto cLoopPause = 200us; // while a pass only waits: short beside the time that a list takes
 
 // All else is the answer to a command, and a refused or cancelled one leaves no hole undrilled.
-constexpr bool isFaultOfDrive(u16 error, u8 answeredCommand)
+constexpr bool isFaultOfDrive(u16 error, u8 lastCommand)
 {
     constexpr u16 cFirstRefusal = 0x80, cFirstOfController = 0x100;
     if (error == eERR_EtherCatInactive) // also the answer to a question about an entry of the bus
-        return answeredCommand == eCMD_doFocusControl;
+        return lastCommand == eCMD_doFocusControl;
     if (error >= cFirstRefusal && error < cFirstOfController)
-        return !isForObjectsOfDrive(answeredCommand);
+        return !isForObjectsOfDrive(lastCommand);
     return error < cFirstRefusal || error == eERR_VX2Fault || error == eERR_GantryOutOfWindow;
 }
 
@@ -123,7 +123,7 @@ void CProcess::noteOtherFaults(const SImages& images)
 {
     for (const u16 drive : drivesIn(images.faulty() & configuredDrives() & ~cStage)) {
         const u16 error = images.status.DRV[drive].Error;
-        if (!isFaultOfDrive(error, images.answered[drive]))
+        if (!isFaultOfDrive(error, images.started[drive]))
             continue;
         u16& fault = mOtherFaults.emplace(drive, error).first->second;
         if (fault == eERR_VX2Fault) // until the controller has asked the drive which one

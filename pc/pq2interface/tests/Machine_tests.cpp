@@ -534,3 +534,37 @@ TEST_F(WholeMachine, ADriveThatIsSwitchedOffStaysOffWhileAJobIsSwitchingItOn)
         }
     }
 }
+
+namespace {
+
+struct BesideAnApplication : WholeMachine {
+    static constexpr u32 cStart = 1 << 1; // the operator's input
+
+    BesideAnApplication() : WholeMachine(cOptions + QStringList { "-demo", "-m", "10" }) { }
+
+    static bool isGantryMoving()
+    {
+        const i32 place = board_drive(2).position;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return std::abs(board_drive(2).position - place) > 1000;
+    }
+};
+
+} // namespace
+
+TEST_F(BesideAnApplication, EveryCancelReachesWhatMovesADriveWithoutACommand)
+{
+    board_panel().inputs[0] = 1;
+    ASSERT_EQ(PQ2_enableVoltage(15, 0), PQ2_OK);
+    for (const int slot : { 2, 4 })
+        board_drive(slot).position = 250 * cUnitsPerMm;
+    for (int round = 0; round < 3; ++round) {
+        SCOPED_TRACE(round);
+        board_panel().inputs[0] = 1 | cStart;
+        ASSERT_TRUE(eventually(isGantryMoving));
+        board_panel().inputs[0] = 1;
+        EXPECT_EQ(PQ2_cancelCommand(15), PQ2_OK);
+        EXPECT_TRUE(eventually([] { return !isGantryMoving(); }));
+        EXPECT_GT(board_drive(2).position, 100 * cUnitsPerMm) << "it has gone on to its end";
+    }
+}

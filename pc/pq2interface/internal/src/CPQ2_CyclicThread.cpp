@@ -219,12 +219,16 @@ int CPQ2_CyclicThread::exchange()
         wake();
         return PQ2_NO_CONNECTION;
     }
+    const u16 wereCancelled = mDelivered.cancelled();
     noteDelivery();
     const u16 wereBusy = mImages.busy();
-    if (!mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat)
+    const bool hasCycled = !mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat;
+    if (hasCycled)
         noteCycle();
     mImages.status = status;
     clearCodes(wereBusy & ~mImages.busy());
+    if (hasCycled) // a drive at rest has heard its cancel, and would take the next one for the same
+        clearCodes(wereCancelled & mImages.cancelled() & ~mImages.busy());
     updateRuns();
     mImages.oldErrors &= mImages.led() & mImages.with(eFLG_Err);
     pq2Data().images.set(mImages);

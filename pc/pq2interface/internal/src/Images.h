@@ -42,7 +42,13 @@ struct SImages {
             [&](u16 drive) { return NLxc40::isPending(command.DRV[drive].Control, status.DRV[drive].State); });
     }
 
-    // The same, with the second drives of vectors.
+    // The set of drives that the host is cancelling, also those at rest: something else than a command may move them.
+    u16 cancelled() const
+    {
+        return select([&](u16 drive) { return command.DRV[drive].Command == NLxc40::eCMD_cancelCommand; });
+    }
+
+    // The same as busy(), with the second drives of vectors.
     u16 led() const
     {
         const u16 leaders = busy();

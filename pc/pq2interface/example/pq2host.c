@@ -4,7 +4,32 @@
 #include <stdio.h>
 #include <stdlib.h>
 
-enum { X = 0, Y = 1, STAGE = 1 << X | 1 << Y };
+enum { X = 0, Y = 1, STAGE = 1 << X | 1 << Y, DRIVES = 4, ALL_DRIVES = (1 << DRIVES) - 1 };
+enum { MACHINE_STOP = 280 };
+
+static void tellWhatStops(void)
+{
+    char text[256];
+    uint16_t causes = 0;
+    int isOver = 1;
+
+    PQ2_readObject(0, 0x3805, 0, sizeof causes, &causes);
+    if (causes & 0x4000) {
+        printf("\n   an input stops the machine: is the door open?");
+        isOver = 0;
+    }
+    for (uint16_t drive = 0; drive < DRIVES; ++drive) {
+        uint32_t fault = 0; /* its own: PQ2_getError may know only of the stop */
+        PQ2_readObject(drive, 0x0D41, 0, sizeof fault, &fault);
+        if (fault != 0) {
+            PQ2_getErrorMessageU8(fault, text);
+            printf("\n   drive %u has fault %u: %s", drive, (unsigned)fault, text);
+            isOver = 0;
+        }
+    }
+    if (isOver)
+        printf("\n   it is over: the door was open, or this host was silent for longer than HEART_BEAT_TIME_ms");
+}
 
 static void check(const char* step, int result)
 {
@@ -15,10 +40,25 @@ static void check(const char* step, int result)
         result = PQ2_BUSY;
     PQ2_getErrorMessageU8(result, text);
     printf("\n== %s: %s", step, result == PQ2_OK ? "done" : text);
+    if (result == MACHINE_STOP)
+        tellWhatStops();
     if (result != PQ2_OK) {
         PQ2_releaseLibrary();
         exit(EXIT_FAILURE);
     }
+}
+
+/* A stop lasts until all drives are reset in one call, also one from before, when the controller heard no host. */
+static void connectToMachine(void)
+{
+    const int result = PQ2_connect(NULL);
+    uint8_t control = 0;
+
+    PQ2_cancelCommand(ALL_DRIVES);
+    PQ2_resetFault(ALL_DRIVES);
+    check("connect", result);
+    PQ2_readObject(0, 0x1310, 0, sizeof control, &control);
+    printf("\n== the machine stop is %s", control & 0x40 ? "armed" : "NOT armed: an open door stops nothing");
 }
 
 static void showPosition(void)
@@ -52,7 +92,7 @@ int main(int argc, char** argv)
     uint32_t drives = 0;
 
     PQ2_initializeLibrary(argc, argv, NULL, NULL, 0, 0);
-    check("connect", PQ2_connect(NULL));
+    connectToMachine();
     check("power on", PQ2_enableVoltage(STAGE, 1));
     check("home", PQ2_doHoming(STAGE));
     check("position", PQ2_goPosition(X, 5.0));

@@ -2,20 +2,27 @@
 //
 //   pq2drill DRILL_FILE 10=100 11=200
 //
-// "pause", "resume", "rewind" and "abort" can be typed while it runs, and Ctrl-C aborts, too. It talks on the standard
-// error, as the library does on the standard output.
+// Without tools it only reads the file, and says how the plate would lie. "pause", "resume", "rewind" and "abort" can be
+// typed while it runs. After Ctrl-C nothing begins to move, and what moves is stopped. It talks on the standard error,
+// as the library does on the standard output.
 #include "PQ2_Interface.h"
 #include "z7tScannerCard.h"
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
+#include <QSpinBox>
 
 #include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
+#include <future>
 #include <map>
 #include <poll.h>
 
@@ -23,27 +30,187 @@ namespace {
 
 constexpr int cX = 0, cY = 1;
 constexpr int cStage = 1 << cX | 1 << cY;
-constexpr int cAllDrives = 0b1111;
-constexpr double cFlyVelocity = 10; // mm/s
+constexpr int cDrives = 4;
+constexpr int cAllDrives = (1 << cDrives) - 1;
+constexpr double cFlyVelocity = 10;   // mm/s
+constexpr double cShortestPulse = 10; // µs
 
-// Also what the controller has refused: that succeeds as a call, and leaves its drive faulty.
-void check(const char* step, int result)
+constexpr int cMachineStop = 280;
+
+std::map<int, double> pulseTimes;   // of each tool, in µs. Without one it fires nothing
+std::map<int, uint32_t> toldFaults; // of each drive, since the last reset
+std::atomic<uint32_t> productionResult { PQ2_ABORT };
+std::atomic<bool> isInterrupted { false };
+
+// --- The stage ---
+
+// Also when the machine stop isn't armed: then nothing else would keep the stage from moving.
+bool isDoorOpen()
+{
+    constexpr uint32_t cStopCauses = 0x3805; // an object of the controller
+    constexpr uint16_t cStoppingInput = 1 << 14;
+    uint16_t causes = 0;
+    PQ2_readObject(0, cStopCauses, 0, sizeof causes, &causes);
+    if (causes & cStoppingInput)
+        std::fputs("The door is open, or another input stops the machine.\n", stderr);
+    return causes & cStoppingInput;
+}
+
+// A command that the controller refuses succeeds as a call, and leaves its drive faulty.
+bool report(const char* step, int result)
 {
     for (const int drive : { cX, cY }) {
         if (result <= PQ2_PENDING && PQ2_getError(drive) != 0)
             result = PQ2_getError(drive);
     }
     std::fprintf(stderr, "%s: %d\n", step, result);
-    if (result != PQ2_OK) {
-        PQ2_enableVoltage(cStage, 0);
-        PQ2_releaseLibrary();
-        std::exit(EXIT_FAILURE);
-    }
+    if (result == cMachineStop)
+        isDoorOpen();
+    return result == PQ2_OK;
 }
 
-std::map<int, double> pulseTimes; // of each tool, in µs. Without one it fires nothing
-std::atomic<uint32_t> productionResult { 0 };
-std::atomic<bool> isInterrupted { false };
+// After Ctrl-C no step begins, and the one that runs is cancelled.
+bool run(const char* step, const std::function<int()>& command)
+{
+    auto running = std::async(std::launch::async, [&] { return isInterrupted ? int(PQ2_ABORT) : command(); });
+    while (running.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
+        if (isInterrupted)
+            PQ2_cancelCommand(cStage);
+    }
+    const int result = running.get();
+    if (!isInterrupted)
+        return report(step, result);
+    std::fprintf(stderr, "%s: interrupted\n", step);
+    return false;
+}
+
+bool connect()
+{
+    return run("connect", [] {
+        const int result = PQ2_connect(nullptr);
+        PQ2_cancelCommand(cAllDrives); // what an earlier host, or a machine stop, has left behind
+        PQ2_resetFault(cAllDrives);
+        return result;
+    });
+}
+
+bool switchOn()
+{
+    return run("power on", [] { return PQ2_enableVoltage(cStage, 1); });
+}
+
+bool home()
+{
+    // The pulses tell the scanner card where the stage is, one each µm. The controller forgets them when it ends.
+    const auto setUpPulses = [](int drive) {
+        return run("encoder pulses", [=] { return PQ2_setEncEmulation(drive, 2, 1, 0, 0); });
+    };
+    return run("home", [] { return PQ2_doHoming(cStage); }) && setUpPulses(cX) && setUpPulses(cY);
+}
+
+// A reset wipes out what the drives show, so the operator must have read it before.
+bool isAnyFaultNew()
+{
+    constexpr uint32_t cOwnFault = 0x0D41; // an object of each drive; PQ2_getError may know only of the machine stop
+    bool isNew = false;
+    for (int drive = 0; drive < cDrives; ++drive) {
+        uint32_t fault = PQ2_getError(drive);
+        if (fault == cMachineStop)
+            PQ2_readObject(drive, cOwnFault, 0, sizeof fault, &fault);
+        if (fault == 0 || std::exchange(toldFaults[drive], fault) == fault)
+            continue;
+        char text[256];
+        PQ2_getErrorMessageU8(fault, text);
+        std::fprintf(stderr, "Drive %d has fault %u, %s. Take away its cause, then type the same again.\n", drive,
+                     fault, text);
+        isNew = true;
+    }
+    return isNew;
+}
+
+// Whatever has stopped the machine in a pause, such as the door: that must be over first.
+bool isReadyAgain()
+{
+    if (isDoorOpen() || isAnyFaultNew())
+        return false;
+    if (PQ2_isFaulty(cAllDrives))
+        PQ2_resetFault(cAllDrives);
+    toldFaults.clear();
+    return switchOn() && (PQ2_isCalibrated(cStage) == PQ2_OK || home());
+}
+
+// --- The drill file ---
+
+template<typename Widget>
+Widget* find(const QString& toolTip)
+{
+    for (QWidget* widget : QApplication::allWidgets()) {
+        if (auto* found = qobject_cast<Widget*>(widget); found && found->toolTip() == toolTip)
+            return found;
+    }
+    return nullptr;
+}
+
+// What is new in the message log of the test window: what was read, and at the end what wasn't drilled.
+QString showMessages()
+{
+    static int shown = 0;
+    QApplication::processEvents();
+    QString messages;
+    for (QWidget* widget : QApplication::allWidgets()) {
+        if (const auto* log = qobject_cast<QPlainTextEdit*>(widget))
+            messages += log->toPlainText();
+    }
+    const QString added = messages.mid(shown);
+    shown = messages.size();
+    std::fprintf(stderr, "%s\n", qPrintable(added));
+    return added;
+}
+
+// The settings that place the plate are those of the last one, whoever has drilled it.
+void showPlacement(const QWidget& group, const QFileDialog& dialog)
+{
+    const auto edits = group.findChildren<QLineEdit*>(QString(), Qt::FindDirectChildrenOnly);
+    const auto counts = dialog.findChildren<QSpinBox*>();
+    const std::pair<const char*, double> settings[] = {
+        { "ROTATE", dialog.findChild<QCheckBox*>()->isChecked() },
+        { "ANGLE", edits[2]->text().toDouble() },
+        { "OFFSET_X", edits[0]->text().toDouble() },
+        { "OFFSET_Y", edits[1]->text().toDouble() },
+        { "STEPS_X", counts[0]->value() },
+        { "STEPS_Y", counts[1]->value() },
+    };
+    QString changes;
+    for (const auto& [key, value] : settings) {
+        if (value != 0)
+            changes += QString("  %1 is %2\n").arg(key).arg(value);
+    }
+    if (changes.isEmpty())
+        std::fputs("The plate lies as in the file.\n", stderr);
+    else
+        std::fprintf(stderr, "THE PLATE DOESN'T LIE AS IN THE FILE. It would if these settings were 0:\n%s",
+                     qPrintable(changes));
+}
+
+// Only the test window can load a file. It does so without a display, too.
+bool load(const QString& drillFile)
+{
+    auto* const button = find<QAbstractButton>("load programm");
+    button->click();
+    auto* const dialog = find<QFileDialog>({});
+    dialog->selectFile(drillFile);
+    QMetaObject::invokeMethod(dialog, "accept");
+    const QString messages = showMessages();
+    const bool isLoaded = find<QAbstractButton>("start/pause programm")->isEnabled();
+    if (!isLoaded || messages.contains("holes outside")) { // the others would be drilled
+        std::fputs("The file can't be drilled: the lines above say why.\n", stderr);
+        return false;
+    }
+    showPlacement(*button->parentWidget(), *dialog);
+    return true;
+}
+
+// --- Drilling ---
 
 int setUpTool(uint16_t /*head*/, uint16_t number, tPQ2_Tool* tool)
 {
@@ -57,47 +224,13 @@ int noteEnd(uint32_t result)
     return 0;
 }
 
-template<typename Widget>
-Widget* find(const QString& toolTip = {})
-{
-    for (QWidget* widget : QApplication::allWidgets()) {
-        if (auto* found = qobject_cast<Widget*>(widget); found && found->toolTip() == toolTip)
-            return found;
-    }
-    return nullptr;
-}
-
-// What is new in the message log of the test window: what was read, and at the end what wasn't drilled.
-void showMessages()
-{
-    static int shown = 0;
-    QApplication::processEvents();
-    QString messages;
-    for (QWidget* widget : QApplication::allWidgets()) {
-        if (const auto* log = qobject_cast<QPlainTextEdit*>(widget))
-            messages += log->toPlainText();
-    }
-    std::fprintf(stderr, "%s\n", qPrintable(messages.mid(shown)));
-    shown = messages.size();
-}
-
-// Only the test window can load a file. It does so without a display, too.
-void load(const QString& drillFile)
-{
-    find<QAbstractButton>("load programm")->click();
-    auto* const dialog = find<QFileDialog>();
-    dialog->selectFile(drillFile);
-    QMetaObject::invokeMethod(dialog, "accept");
-    showMessages();
-}
-
-void obeyKeyboard()
+void obeyKeyboard(bool& isPauseAsked)
 {
     constexpr struct {
         const char* word;
         int command;
     } cCommands[] = {
-        { "pause\n", PQ2_PAUSE }, { "resume\n", PQ2_RESUME }, { "rewind\n", PQ2_REWIND }, { "abort\n", PQ2_ABORT }
+        { "pause", PQ2_PAUSE }, { "resume", PQ2_RESUME }, { "rewind", PQ2_REWIND }, { "abort", PQ2_ABORT }
     };
 
     static pollfd keyboard = { 0, POLLIN, 0 };
@@ -108,10 +241,20 @@ void obeyKeyboard()
         keyboard.fd = -1; // nobody types
         return;
     }
+    const QByteArray typed = QByteArray(line).trimmed();
     for (const auto& [word, command] : cCommands) {
-        if (qstrcmp(line, word) == 0)
-            std::fprintf(stderr, "%d\n", PQ2_doProgramCommand(command));
+        if (typed != word)
+            continue;
+        const bool goesOn = command == PQ2_RESUME || command == PQ2_REWIND;
+        if (goesOn && PQ2_getProgramState() == PQ2_PAUSED && !isReadyAgain())
+            return;
+        const int result = PQ2_doProgramCommand(command);
+        std::fprintf(stderr, "%s: %d\n", word, result);
+        if (result == PQ2_OK)
+            isPauseAsked = command == PQ2_PAUSE;
+        return;
     }
+    std::fputs("Type pause, resume, rewind or abort.\n", stderr);
 }
 
 // The simulated card knows where it has fired. Returns the number of new holes.
@@ -128,54 +271,84 @@ int showShots()
     return holes;
 }
 
-} // namespace
-
-int main(int argc, char** argv)
+void drill()
 {
-    for (int i = 2; i < argc; ++i) {
-        const QStringList words = QString(argv[i]).split('=');
-        pulseTimes[words.first().toInt()] = words.last().toDouble();
-    }
-    if (pulseTimes.empty() || !QFile::exists(argv[1])) { // the window would ask for a file, and nobody could answer
-        std::fputs("usage: pq2drill DRILL_FILE TOOL=PULSE_TIME...\n"
-                   "The file has to exist, and each tool needs its pulse time in µs.\n",
-                   stderr);
-        return 2;
-    }
-    std::signal(SIGINT, [](int) { isInterrupted = true; });
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_LOGGING_RULES", "*=false"); // what windows miss there
-    const QApplication application(argc, argv);
-    PQ2_initializeLibrary(0, nullptr, nullptr, nullptr, 0, 0);
-    const int connected = PQ2_connect(nullptr);
-    PQ2_cancelCommand(cAllDrives); // what an earlier host, or a machine stop, has left behind
-    PQ2_resetFault(cAllDrives);
-    check("connect", connected);
-    check("power on", PQ2_enableVoltage(cStage, 1));
-    check("home", PQ2_doHoming(cStage));
-
-    // The pulses that tell the scanner card where the stage is, one each µm. The controller forgets them when it ends.
-    for (const int drive : { cX, cY })
-        check("encoder pulses", PQ2_setEncEmulation(drive, 2, 1, 0, 0));
-    PQ2_setFlyVelocity(cFlyVelocity);
-
     tPQ2_Callbacks callbacks = {};
     callbacks.toolChange = setUpTool;
     callbacks.end = noteEnd;
     PQ2_installOemCallBackFunctions(&callbacks);
-    load(QFileInfo(argv[1]).absoluteFilePath());
-    check("start", PQ2_doProgramCommand(PQ2_START));
+    PQ2_setFlyVelocity(cFlyVelocity);
+    if (isInterrupted)
+        return;
+    std::fprintf(stderr, "start: %d\n", PQ2_doProgramCommand(PQ2_START));
+
     int holes = 0;
-    for (bool hasEnded = false; !hasEnded;) {
-        obeyKeyboard();
-        if (isInterrupted.exchange(false))
+    bool isPauseAsked = false;
+    for (int idle = 0; idle < 2;) { // a rewind is idle for a moment, too
+        obeyKeyboard(isPauseAsked);
+        if (isInterrupted)
             PQ2_doProgramCommand(PQ2_ABORT);
-        hasEnded = PQ2_getProgramState() == PQ2_IDLE;
+        const int state = PQ2_getProgramState();
         holes += showShots();
+        if (state == PQ2_PAUSED && std::exchange(isPauseAsked, false))
+            std::fputs("The stage stands still, and nothing is fired until you type resume or rewind.\n", stderr);
+        idle = state == PQ2_IDLE ? idle + 1 : 0;
     }
     showMessages();
     std::fprintf(stderr, "holes fired: %d\nend: %u\n", holes, productionResult.load());
-    check("power off", PQ2_enableVoltage(cStage, 0));
+}
+
+// --- Arguments ---
+
+bool refuse(const char* argument, const char* reason)
+{
+    std::fprintf(stderr, "'%s' %s\n", argument, reason);
+    return false;
+}
+
+bool readPulseTime(const char* argument)
+{
+    static const QRegularExpression cForm(R"(^\s*(\d{1,3})\s*=\s*(\d{1,9}(\.\d*)?)\s*$)");
+    const QRegularExpressionMatch match = cForm.match(argument);
+    if (!match.hasMatch())
+        return refuse(argument, "isn't a tool with its pulse time in µs. Write it like 10=100, without blanks.");
+    const double time = match.captured(2).toDouble();
+    if (time < cShortestPulse)
+        return refuse(argument, "would fire nothing: a pulse has at least 10 µs. Leave out a tool that isn't to fire.");
+    return pulseTimes.emplace(match.captured(1).toInt(), time).second
+           || refuse(argument, "names a tool a second time.");
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    constexpr int cWrongArguments = 2;
+    if (argc < 2) {
+        std::fputs("usage: pq2drill DRILL_FILE TOOL=PULSE_TIME...     with the times in µs\n", stderr);
+        return cWrongArguments;
+    }
+    const QFileInfo drillFile(argv[1]);
+    if (!drillFile.isFile()) { // the window would ask for another, and nobody could answer
+        refuse(argv[1], "is no file.");
+        return cWrongArguments;
+    }
+    if (!std::all_of(argv + 2, argv + argc, readPulseTime))
+        return cWrongArguments;
+
+    std::signal(SIGINT, [](int) { isInterrupted = true; });
+    std::setvbuf(stdin, nullptr, _IONBF, 0); // poll() knows nothing of lines that wait in a buffer
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_LOGGING_RULES", "*=false"); // what windows miss there
+    const QApplication application(argc, argv);
+    PQ2_initializeLibrary(0, nullptr, nullptr, nullptr, 0, 0);
+    bool isOff = false;
+    if (load(drillFile.absoluteFilePath()) && !pulseTimes.empty() && connect()) {
+        if (switchOn() && home())
+            drill();
+        PQ2_cancelCommand(cStage);
+        isOff = report("power off", PQ2_enableVoltage(cStage, 0));
+    }
     PQ2_releaseLibrary();
-    return productionResult == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+    return productionResult == 0 && isOff ? EXIT_SUCCESS : EXIT_FAILURE;
 }

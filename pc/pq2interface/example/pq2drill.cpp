@@ -183,13 +183,12 @@ void showPlacement(const QWidget& group, const QFileDialog& dialog)
     QString changes;
     for (const auto& [key, value] : settings) {
         if (value != 0)
-            changes += QString("  %1 is %2\n").arg(key).arg(value);
+            changes += QString("  manual/set %1 0      now %2\n").arg(key).arg(value);
     }
     if (changes.isEmpty())
-        std::fputs("The plate lies as in the file.\n", stderr);
+        std::fputs("plate: as in the file\n", stderr);
     else
-        std::fprintf(stderr, "THE PLATE DOESN'T LIE AS IN THE FILE. It would if these settings were 0:\n%s",
-                     qPrintable(changes));
+        std::fprintf(stderr, "plate: NOT as in the file. It would be after\n%s", qPrintable(changes));
 }
 
 // Only the test window can load a file. It does so without a display, too.

@@ -342,7 +342,10 @@ int main(int argc, char** argv)
     const QApplication application(argc, argv);
     PQ2_initializeLibrary(0, nullptr, nullptr, nullptr, 0, 0);
     bool isOff = false;
-    if (load(drillFile.absoluteFilePath()) && !pulseTimes.empty() && connect()) {
+    const bool isLoaded = load(drillFile.absoluteFilePath());
+    if (isLoaded && pulseTimes.empty()) {
+        std::fputs("To drill it, name each tool with its pulse time in µs, such as 10=100.\n", stderr);
+    } else if (isLoaded && connect()) {
         if (switchOn() && home())
             drill();
         PQ2_cancelCommand(cStage);

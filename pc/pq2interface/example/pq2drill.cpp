@@ -307,7 +307,7 @@ bool refuse(const char* argument, const char* reason)
 
 bool readPulseTime(const char* argument)
 {
-    static const QRegularExpression cForm(R"(^\s*(\d{1,3})\s*=\s*(\d{1,9}(\.\d*)?)\s*$)");
+    static const QRegularExpression cForm(R"(^\s*(\d{1,3})\s*=\s*(\d{1,9}(\.\d*)?(e\d)?)\s*$)");
     const QRegularExpressionMatch match = cForm.match(argument);
     if (!match.hasMatch())
         return refuse(argument, "isn't a tool with its pulse time in µs. Write it like 10=100, without blanks.");

@@ -79,7 +79,7 @@ protected:
 
     static void openDoor() { board_panel().inputs[0] &= ~cDoor; }
     static void closeDoor() { board_panel().inputs[0] |= cDoor; }
-    static bool allHaveStopped()
+    static bool isStoppedByDoor() // all drives have
     {
         return runProgram(PROGRAM_DIR "/dncclient", { "127.0.0.1", "read", "0x3805" }).output.contains("0x400f");
     }
@@ -103,7 +103,7 @@ TEST_F(Drilling, RefusesWhatItCantFireBeforeItConnects)
         { { "10=" }, "'10=' isn't a tool" },
         { { "=100" }, "'=100' isn't a tool" },
         { { "10=1,5" }, "'10=1,5' isn't a tool" },
-        { { "10=1e3" }, "'10=1e3' isn't a tool" },
+        { { "10=0x64" }, "'10=0x64' isn't a tool" },
         { { "10=100", "10=200" }, "'10=200' names a tool a second time" },
         { { "10=9.9" }, "'10=9.9' would fire nothing" },
     };
@@ -160,12 +160,13 @@ TEST_F(DrillingWithDoor, EachHoleIsFiredOnceThoughTheDoorOpensInAPause)
     const int shots = mSaid.count(" µs");
 
     openDoor();
-    EXPECT_TRUE(eventually(allHaveStopped));
+    EXPECT_TRUE(eventually(isStoppedByDoor));
     board_drive(cX).raiseFault = 26; // which the stop hides
     EXPECT_TRUE(eventually([] { return board_drive(cX).raiseFault == 0; }));
     type("resume\n");
     EXPECT_TRUE(says("The door is open"));
     closeDoor();
+    EXPECT_TRUE(eventually([] { return !isStoppedByDoor(); }));
     type("resume\n");
     EXPECT_TRUE(says("Drive 0 has fault 26"));
     EXPECT_EQ(places(), stop);

@@ -37,10 +37,14 @@ bool isTravel(u32 code)
     return code != eNothing && code != eDriveObjects && code <= eSquare;
 }
 
-// One that stands on its limit switch has power all the same.
+// One that stands on its limit switch has power all the same. So it seems with one that has lost its connection, but that
+// stands away from its set point.
 bool canMove(int drive, bool needsReference)
 {
-    return DCMD_testStartCondition(drive, eStart_Move, false) == 0 && !isLeftBehind(drive)
+    const TG::tsDriveData& data = *TG::getDriveDataPointer(static_cast<u16>(drive));
+    const bool isAway =
+        data.sg_function == TG::SG_STATE_Hold && magnitude(data.sg_s_out - data.s_act_0) > cOneMillimetre;
+    return DCMD_testStartCondition(drive, eStart_Move, false) == 0 && !isAway
            && (!needsReference || DCMD_isFlagSet(drive, TG::cDFR_IsCalibrated));
 }
 
@@ -69,6 +73,7 @@ private:
     u32 code() const { return NMachine::MCMD_getInput(8 * mDrive + 4, cCodeBits); }
     Sequence whileStarted() const { return Sequence(startInput(), mError); }
 
+    u16 doState(u16 state);
     bool isReadyFor(u32 command) const;
     u16 switchOnAgain();
     void switchOn();
@@ -91,12 +96,23 @@ private:
     u32 mError = 0;
     bool mIsFresh = true;     // the endless move of this command hasn't been started
     bool mIsNewPress = false; // of the start input; also after switching on for it
+    bool mIsCancelled = false;
     bool mMaySwitchOn = true; // once for each press: what doesn't come on then needs somebody to look after it
 };
 
 // --- States ---
 
+// After a cancel of the host nothing moves until the next press, not even home.
 u16 CommandTask::step(u16 state)
+{
+    const u16 next = doState(state);
+    if (!hasHeardOfCancel())
+        return next;
+    mIsCancelled = true;
+    return eFinished;
+}
+
+u16 CommandTask::doState(u16 state)
 {
     switch (state) {
     case eWaitPower:
@@ -115,8 +131,10 @@ u16 CommandTask::step(u16 state)
         mMaySwitchOn = true;
         return eWaitStart;
     case eExecute:
-        if (DCMD_isDriveOk(mDrive) != 0 || (std::exchange(mIsNewPress, false) && !isReadyFor(code())))
+        if (DCMD_isDriveOk(mDrive) != 0 || (mIsNewPress && !isReadyFor(code())))
             return switchOnAgain();
+        if (std::exchange(mIsNewPress, false))
+            mError = 0; // what was refused before doesn't concern drives that are ready
         return isOn(startInput()) ? execute(*TG::getDriveDataPointer(mDrive)) : u16 { eFinished };
     case eFinished:
         return finish();
@@ -140,10 +158,9 @@ bool CommandTask::isReadyFor(u32 command) const
         return isReady(mDrive) && isReady(cY) && isReady(cZ);
     case eArc:
     case eGear:
-        return isReady(cX) && isReady(cY);
     case eVector:
     case eSquare:
-        return isReady(cX) && isReady(cY) && mError == 0;
+        return isReady(cX) && isReady(cY);
     default:
         return true;
     }
@@ -186,7 +203,8 @@ u16 CommandTask::finish()
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
     mMaySwitchOn = true;
-    goHome();
+    if (!std::exchange(mIsCancelled, false))
+        goHome();
     return eWaitStart;
 }
 

@@ -56,7 +56,8 @@ double radians(i64 degrees)
 u32 doZ(int drive, i64 target, i64 velocity)
 {
     const u32 error = setSpeed(drive, velocity);
-    return error != 0 ? error : DCMD_goPosition(drive, target, 0);
+    const bool isUp = target == 0; // at any speed
+    return error != 0 && !isUp ? error : DCMD_goPosition(drive, target, 0);
 }
 
 u32 doArc(i64 radius, u16 unitDrive, i64 velocity, int tool)

@@ -88,7 +88,8 @@ Sequence startGantry(Axis gantry)
     const auto [master, slave] = gantry;
     const DV::Order order;
     Sequence steps;
-    steps.turnOff(master).turnOff(slave).then(DV::DCMD_setGantryMode, DV::eGantry_SwitchOff, master, slave);
+    steps.turnOff(master).turnOff(slave).unlessCancelled(master, slave);
+    steps.then(DV::DCMD_setGantryMode, DV::eGantry_SwitchOff, master, slave);
     return steps.turnOnPair(master, slave).couplePair(master, slave);
 }
 

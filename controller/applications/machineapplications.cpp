@@ -68,8 +68,8 @@ void runMachine(void* block, const TaskFrame::Style& style, Home home, Work work
             const u32 result = home();
             error.setForHoming(result);
             frame.endHoming(result);
-        } else if (state == eRun) {
-            error.setForProgram(work(app, error.get(isOn(cStartInput) || isOn(cGridInput))));
+        } else if (state == eRun && !error.isCancelled(isOn(cStartInput) || isOn(cGridInput))) {
+            error.setForProgram(work(app, error.get()));
         }
     }
 }

@@ -2,9 +2,13 @@
 #include "sequence.h"
 
 #include "drivechecks.h"
+#include "driveunits.h"
 #include "homing.h"
+#include "mathematics.h"
 #include "powerorders.h"
 #include "work.h"
+
+#include <utility>
 
 namespace NApplication {
 
@@ -31,6 +35,32 @@ u32 checkForCoupling(int drive)
     return isHolding && !isBeingHomed(drive) ? eERR_None : eERR_SG_CmdBusy;
 }
 
+// A drive that has lost its connection shows no error, but the same position for ever. How far a healthy one is behind its
+// set point depends on its speed, so that says nothing.
+class Follower
+{
+public:
+    Follower(int drive) : mData(*TG::getDriveDataPointer(static_cast<u16>(drive))) { }
+
+    bool hasStuck() // in every cycle
+    {
+        constexpr int cPatience = 20; // cycles
+        constexpr i64 cStiction = cOneMillimetre / 4;
+        const i64 position = mData.s_act_0, setPoint = mData.sg_s_out;
+        if (std::exchange(mPosition, position) != position) {
+            mSetPoint = setPoint;
+            mCycles = 0;
+        }
+        return ++mCycles > cPatience && magnitude(setPoint - mSetPoint) > cStiction;
+    }
+
+private:
+    const TG::tsDriveData& mData;
+    i64 mPosition = mData.s_act_0;
+    i64 mSetPoint = mData.sg_s_out; // when the position last changed
+    int mCycles = 0;                // since then
+};
+
 // Also a line along one axis needs both drives, so each is first sent to where it stands.
 u32 startLine(i64 x, i64 y, i64 velocity)
 {
@@ -42,22 +72,17 @@ u32 startLine(i64 x, i64 y, i64 velocity)
 
 } // namespace
 
-bool isLeftBehind(int drive)
-{
-    const TG::tsDriveData* data = findDrive(drive);
-    return data != nullptr && data->PositionErrorWindowSize != 0 && hasFlag(*data, TG::cDFR_PositionErrorOutLimits);
-}
-
 u32 waitForXAndY(int tool)
 {
-    const auto outcomeOf = [](int drive) -> std::optional<u32> {
-        if (isLeftBehind(drive))
-            return eE2_FollowingError;
+    const auto outcomeOf = [](int drive) {
         return outcomeOfPositioning(*TG::getDriveDataPointer(static_cast<u16>(drive)));
     };
     const InWork workOfX(cX), workOfY(cY);
+    Follower followers[] = { cX, cY };
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        const std::optional<u32> x = outcomeOf(cX), y = outcomeOf(cY);
+        std::optional<u32> x = outcomeOf(cX), y = outcomeOf(cY);
+        if (followers[0].hasStuck() || followers[1].hasStuck())
+            x = eE2_FollowingError;
         u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
         for (const int drive : { cX, cY, tool })
             if (const u32 canceled = isWorkCancelled(drive))
@@ -96,24 +121,37 @@ Sequence& Sequence::lineBy(i64 dx, i64 dy)
     return line(DCMD_getSetPointPosition(cX) + dx, DCMD_getSetPointPosition(cY) + dy);
 }
 
+// After that the host may have switched it on.
+Sequence& Sequence::turnOff(int drive)
+{
+    return unlessCancelled(drive, drive).then(DCMD_turnOff, drive, 0);
+}
+
+Sequence& Sequence::unlessCancelled(int master, int slave)
+{
+    return then(isWorkCancelled, master).then(isWorkCancelled, slave);
+}
+
 // Each drive comes on once while the other one is off, and so without being held by it.
 Sequence& Sequence::turnOnPair(int master, int slave)
 {
     const Order order;
-    turnOn(master).pause(cSettle).turnOff(master).pause(cSettle);
-    return turnOn(slave).pause(cSettle).turnOn(master).pause(cSettle);
+    turnOn(master).pause(cSettle).unlessCancelled(master, slave).turnOff(master).pause(cSettle);
+    unlessCancelled(master, slave).turnOn(slave).pause(cSettle);
+    return unlessCancelled(master, slave).turnOn(master).pause(cSettle);
 }
 
 // Shifting a drive that another task is homing would shift the reference that it finds.
 Sequence& Sequence::couplePair(int master, int slave)
 {
     const auto areReady = [=] { return Steps().then(checkForCoupling, master).then(checkForCoupling, slave).result(); };
-    then(areReady).then([=] {
+    unlessCancelled(master, slave).then(areReady).then([=] {
         return DCMD_setReferenceOffset(slave, DCMD_getSetPointPosition(slave) - DCMD_getSetPointPosition(master));
     });
-    pause(cSettle).then(areReady).then(DCMD_setGantryMode, eGantry_Couple, master, slave);
-    if (result() != 0 && (isOffSince(master) || isOffSince(slave)))
-        for (const int drive : { master, slave })
+    pause(cSettle).unlessCancelled(master, slave).then(areReady).then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    const bool isOff = isOffSince(master) || isOffSince(slave);
+    for (const int drive : { master, slave })
+        if (result() != 0 && isOff && !isOnSince(drive))
             DCMD_turnOff(drive);
     return *this;
 }

@@ -65,7 +65,7 @@ public:
     }
 
     Sequence& turnOn(int drive) { return then(DV::DCMD_turnOn, drive, 0); }
-    Sequence& turnOff(int drive) { return then(DV::DCMD_turnOff, drive, 0); }
+    Sequence& turnOff(int drive);
     Sequence& home(int drive);
     Sequence& setLimits(int drive, i64 lower, i64 upper);
 
@@ -77,6 +77,8 @@ public:
 
     // A gantry that is switched off and uncoupled comes to life in these steps. They belong to one order (powerorders.h): an
     // "off" of either drive between them counts, and for both.
+    Sequence& unlessCancelled(int master,
+                              int slave); // each step ends the start, if the host has cancelled either drive
     Sequence& turnOnPair(int master, int slave);
     Sequence& couplePair(int master, int slave); // where they stand
 
@@ -85,9 +87,6 @@ private:
     bool mHasLostEnable = false;
     Steps mSteps;
 };
-
-// The axis isn't where its set point is. A drive that has lost its connection shows nothing else.
-bool isLeftBehind(int drive);
 
 // Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both, and so does
 // one of the drive that holds the tool in the work.

@@ -81,13 +81,13 @@ void LastError::setForProgram(u32 error)
     mError = error;
 }
 
-u32 LastError::get(bool isPressed)
+bool LastError::isCancelled(bool isPressed)
 {
     if (mRestart == eWhenReleased && !isPressed)
         mRestart = eWhenPressed;
     else if (mRestart == eWhenPressed && isPressed)
         *this = {};
-    return mError;
+    return mRestart != eNever;
 }
 
 void traceStart(const char* start, const void* argument, int drive)

@@ -57,7 +57,8 @@ class LastError
 public:
     void setForHoming(u32 error);
     void setForProgram(u32 error);
-    u32 get(bool isPressed); // in every pass
+    u32 get() const { return mError; }
+    bool isCancelled(bool isPressed); // in every pass: until he does
 
 private:
     enum ERestart { eNever, eWhenReleased, eWhenPressed };

@@ -125,10 +125,9 @@ void SingleAxisApplicationThread(void* block)
             traceHoming(drive, steps.home(drive).result());
             error.setForHoming(steps.result());
             frame.endHoming(steps.result());
-        } else if (state == eRun) {
-            const bool isPressed = isOn(cStartInput);
-            Sequence steps(std::nullopt, error.get(isPressed));
-            if (isPressed)
+        } else if (state == eRun && !error.isCancelled(isOn(cStartInput))) {
+            Sequence steps(std::nullopt, error.get());
+            if (isOn(cStartInput))
                 steps.goTo(drive, 0).pause(cRest).goTo(drive, app.ds_master).pause(cRest);
             error.setForProgram(steps.goTo(drive, 0).result());
         }
@@ -147,10 +146,9 @@ void GantryAxisApplicationThread(void* block)
             tracePowerOk();
             error.setForHoming(homeGantry());
             waitForInput(cStartInput, false);
-        } else if (state == eRun) {
-            const bool isPressed = isOn(cStartInput);
-            Sequence steps(std::nullopt, error.get(isPressed));
-            if (isPressed)
+        } else if (state == eRun && !error.isCancelled(isOn(cStartInput))) {
+            Sequence steps(std::nullopt, error.get());
+            if (isOn(cStartInput))
                 steps.goTo(cGantry.master, app.ds_master).pause(cRest).goTo(cGantry.master, 0).pause(cRest);
             error.setForProgram(steps.result());
         }
@@ -172,9 +170,8 @@ void DrillApplicationThread(void* block)
             error.setForHoming(homeOneByOne());
             app.State = eRun;
         } else if (state == eRun) {
-            const u32 lastError = error.get(isOn(cDrillInput));
-            if (isOn(cDrillInput))
-                error.setForProgram(drill(lastError));
+            if (!error.isCancelled(isOn(cDrillInput)) && isOn(cDrillInput))
+                error.setForProgram(drill(error.get()));
             if (isOn(cRestartInput)) {
                 waitForInput(cRestartInput, false);
                 app.State = eWaitPower;

@@ -3,6 +3,7 @@
 
 #include "realtime.h"
 #include "target.h"
+#include "work.h"
 
 #include <algorithm>
 #include <atomic>
@@ -69,6 +70,7 @@ void noteOff(int drive, u64 reactionCycle)
     const u64 age = ageOfCaller();
     if (TG::isDrive(drive))
         note(lastOff[drive], age != 0 ? u64 { Cyclic::CycleNumber } : reactionCycle);
+    cancelWork(drive); // which would switch it on again at its next step
 }
 
 bool isOffLast(int drive)

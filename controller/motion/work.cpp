@@ -16,6 +16,8 @@ namespace {
 std::atomic<u64> lastCancel[TG::cMaxDrives];
 std::atomic<u64> inWorkSince[TG::cMaxDrives]; // the begin of the work that moves the drive
 
+constexpr u64 cHasHeard = u64 { 1 } << 63; // beside the drives
+
 // Of the calling task.
 struct Work {
     u64* begin = RealTime::ownValue(RealTime::eOwn_WorkBegin);   // cycle; 0 while it has none
@@ -30,7 +32,7 @@ struct Work {
     {
         const u64 bit = u64 { 1 } << drive;
         const bool isOver = isCancelled(drive);
-        *drives = isOver ? *drives & ~bit : *drives | bit;
+        *drives = isOver ? (*drives & ~bit) | cHasHeard : *drives | bit;
         return isOver;
     }
 
@@ -95,6 +97,12 @@ u32 isWorkCancelled(int drive)
     const int slave = hasFlag(*data, TG::cDFR_GantryMaster) ? data->gantry_SlaveAxis : drive;
     const bool isOver = work.hearsOfCancel(drive);
     return isOver || (TG::isDrive(slave) && work.hearsOfCancel(slave)) ? eERR_CommandCanceled : eERR_None;
+}
+
+bool hasHeardOfCancel()
+{
+    const Work work;
+    return work && (*work.drives & cHasHeard) != 0;
 }
 
 u32 stopCancelledWork(int drive)

@@ -1,6 +1,7 @@
 // Work that a task does with drives of its own accord: a built-in application for its operator, the CNC interface for its
 // own host. The stage's mailbox runs no command for it that its host could end. So a cancel there ends all work that has
-// begun with the drive before, and then it is over: what begins later isn't refused, nor are the stage's own commands.
+// begun with the drive before, and then it is over: what begins later isn't refused, nor are the stage's own commands. An
+// "off" counts like a cancel.
 //
 // Threads without a slot in realtime.h have no work.
 #pragma once
@@ -27,6 +28,7 @@ bool isLeavingWork(int drive); // it was cancelled, and still brakes
 // --- For all that move drives. A gantry is cancelled with either drive. ---
 
 u32 isWorkCancelled(int drive);   // 0: no
+bool hasHeardOfCancel();          // for any drive, in this round
 u32 stopCancelledWork(int drive); // the same, but then it brakes the drive, and waits until that stands
 
 // For the scope the work of the calling task moves the drive.

@@ -88,15 +88,28 @@ private:
         return cause;
     }
 
+    // As the drive command. But an application may give the next move before it has seen that the drive was stopped.
+    void waitSpeedZero() const
+    {
+        const TG::tsDriveData& data = dataOf(mDrive);
+        const auto stands = [&] {
+            return data.sg_v_out == 0 && data.sg_function != TG::SG_STATE_Stop && hasFlag(data, TG::cDFR_VelocityZero);
+        };
+        for (RealTime::RT_waitNextNRTCycle(); data.DriveError == 0 && !stands(); RealTime::RT_waitNextNRTCycle())
+            if (data.sg_function == TG::SG_STATE_Pos || data.sg_function == TG::SG_STATE_Move)
+                startStop(mDrive, eStop_Standard);
+    }
+
     void finishMotion() const
     {
         if (mMode != eFR_StopOff && mMode != eFR_GoToParkPosition)
             return;
         waitForStop(mDrive);
         if (mMode == eFR_StopOff) {
-            DCMD_waitSpeedZero(mDrive); // the axis is some cycles behind its set point
+            waitSpeedZero(); // the axis is some cycles behind its set point
             switchOff(mDrive, mCycle);
         } else if (isDriveReady(mDrive) == 0) { // without a reference the park position could lie anywhere
+            noteParking(mDrive);
             DCMD_startPositioning(mDrive, dataOf(mDrive).ParkPosition, 0);
         }
     }

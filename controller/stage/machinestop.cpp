@@ -36,7 +36,9 @@ u16 errorsBefore;              // in the cycle before
 std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last rested, or reacted
 u64 forgotten[cMailboxDrives];             // for each task the cycle of the last stop that its command has forgotten
 
-bool hasStood[cMailboxDrives]; // since its last reaction; for the drives' tasks
+// For a drive that reacts anew; only the drives' tasks use them.
+u64 settledIn[cMailboxDrives];  // the cycle in which it last rested, or began to react
+bool isParking[cMailboxDrives]; // for its last reaction
 
 // For the last command of each drive, what was wrong when it came, and what has gone wrong since. A drive that shows only
 // that it has stopped is no cause: a host can reset the others together with a job that clears the error of its own drive,
@@ -108,14 +110,15 @@ bool isMoving(u16 drive)
 // of drives don't count: a homing that looks for its limit switch would stop itself.
 bool mustReactAnew(u16 drive)
 {
-    constexpr u16 cNoDrive = cErrorFlag_Stop | cErrorFlag_HeartBeat;
     if (!isMoving(drive)) {
-        hasStood[drive] = true;
-        unheeded[drive] = 0;
+        isParking[drive] = false;
+        settledIn[drive] = Cyclic::CycleNumber;
         return false;
     }
-    const bool isMovedByOthers = hasStood[drive] && commanderOf(drive) == drive && hasFaultReaction(drive);
-    return isMovedByOthers && (isStopped(cNoDrive) || (unheeded[drive] & cNoDrive) != 0);
+    const TG::tsDriveData& data = dataOf(drive);
+    const bool isReaction = isParking[drive] || data.sg_function == TG::SG_STATE_Stop || data.sg_cmd == SG::eCmd_Stop;
+    const bool isMovedByOthers = !isReaction && commanderOf(drive) == drive && !hasFlag(data, TG::cDFR_PowerStageOff);
+    return isMovedByOthers && hasFaultReaction(drive) && lastOther > settledIn[drive];
 }
 
 bool isFaulty(u16 drive)
@@ -215,7 +218,13 @@ bool mustReact(u16 drive)
 void noteReaction(u16 drive)
 {
     localsOf(drive).FaultReactionDone = 1;
-    hasStood[drive] = false;
+    isParking[drive] = false;
+    settledIn[drive] = Cyclic::CycleNumber;
+}
+
+void noteParking(u16 drive)
+{
+    isParking[drive] = true;
 }
 
 void awaitNextStop(u16 drive)

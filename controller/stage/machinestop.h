@@ -8,8 +8,8 @@
 //   a drive that moves without one    heeds every stop since its task last looked: in a gear, for a job or an application
 //   a drive that rests                heeds what is wrong now, but not the old errors of drives that are being switched on
 //                                     or homed: the first to come on would lose its power again for the others
-//   a drive that has reacted          heeds nothing until its next command. But when it has stood since, and somebody moves
-//                                     it all the same, it heeds the door and a silent host
+//   a drive that has reacted          heeds nothing until its next command. But when somebody moves it all the same, it
+//                                     heeds the door and a silent host
 #pragma once
 
 #include "NTypes.h"
@@ -37,6 +37,7 @@ bool isStopForHoming(u16 drive);
 // For the task of a drive that has none. It asks in every cycle.
 bool mustReact(u16 drive);
 void noteReaction(u16 drive);  // it begins
+void noteParking(u16 drive);   // as a part of it
 void awaitNextStop(u16 drive); // after a reaction there is no other until this
 
 // For a job, which clears the errors of its drives: they don't react to those, nor to what was before its command.

@@ -5,7 +5,6 @@
 #include "cyclic.h"
 #include "drive.h"
 #include "driveroutines.h"
-#include "driveunits.h"
 #include "errorcodes.h"
 #include "errortext.h"
 #include "log.h"
@@ -35,12 +34,11 @@ std::atomic<u16> notedToggles; // a mask of drives, as the cycle has last seen t
 
 enum class End : u8 { None, Cancelled, Stopped };
 
-// The host goes on sending a cancel that has ended a command, until it has seen the answer.
-constexpr u64 cTimeToRepeat = cCyclesPerSecond / 4;
+std::atomic<u32> exchanges { 1 }; // of the host: it flips its heartbeat each time
 
 struct Cancel {
     bool isShown = false;              // the code that the cycle saw last
-    std::atomic<u64> answeredAt { 0 }; // cycle, until the host has repeated it
+    std::atomic<u32> answeredIn { 0 }; // the exchange before the answer to a command that it has ended
 } cancels[cMailboxDrives];
 
 struct Running {
@@ -82,7 +80,7 @@ bool operator==(const Command& a, const Command& b)
     return std::tie(a.code, a.P0, a.P1, a.P2, a.P3) == std::tie(b.code, b.P0, b.P1, b.P2, b.P3);
 }
 
-// Once for each cancel.
+// Once for each cancel. One that has ended a command comes once more: the host learns of the answer by that exchange.
 bool hasNewCancel(u16 drive)
 {
     Cancel& cancel = cancels[drive];
@@ -90,8 +88,8 @@ bool hasNewCancel(u16 drive)
     const bool wasShown = std::exchange(cancel.isShown, isShown);
     if (!isShown || wasShown)
         return false;
-    const u64 answeredAt = cancel.answeredAt.exchange(0);
-    return answeredAt == 0 || Cyclic::CycleNumber > answeredAt + cTimeToRepeat;
+    const u32 answeredIn = cancel.answeredIn;
+    return answeredIn == 0 || exchanges != answeredIn + 1;
 }
 
 End endOf(u16 task)
@@ -173,6 +171,11 @@ void setRunning(u16 drive, u8 code)
     running[drive].code = code;
     running[drive].end = End::None;
     forgetCancel(drive);
+}
+
+void noteExchange()
+{
+    ++exchanges;
 }
 
 void noteCancel(u16 drive)
@@ -278,7 +281,7 @@ int quitCommand(int drive, int result)
     }
 
     if (code == eCMD_cancelCommand)
-        cancels[number].answeredAt = Cyclic::CycleNumber.load();
+        cancels[number].answeredIn = exchanges.load();
     // Once the host sees the toggle it may write its next code.
     __atomic_store_n(&psQN_Lxc40->PDO_SPT.DRV[drive].Command, eCMD_doNothing, __ATOMIC_SEQ_CST);
     changeState(number, eFLG_Done | eFLG_Busy | eFLG_CmdToggle,

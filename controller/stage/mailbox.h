@@ -50,6 +50,7 @@ bool isCancelRequested(u16 drive);
 
 // What DCMD_isCancel has to tell: from the cancel to the end of the command, whatever the host writes meanwhile or after.
 void setRunning(u16 drive, u8 code); // at the beginning of a command, and with eCMD_doNothing at its end
+void noteExchange();                 // of the host, by its heartbeat
 void noteCancel(u16 drive);          // in every cycle; it counts for applications and the CNC, too
 bool isBeingCancelled(u16 drive);
 bool isEndedByStop(u16 drive); // the machine stop came before any cancel

@@ -40,6 +40,7 @@ bool watchHeartBeat(tsLxc40& block)
     bool isLost = false;
     if (heartBeat != lastHeartBeat) {
         lastHeartBeat = heartBeat;
+        noteExchange();
         HeartBeatTimer = static_cast<u32>(HeartBeatTime);
         setHostPresent(true);
     } else if (HeartBeatTimer > 0) {

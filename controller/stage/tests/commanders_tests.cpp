@@ -133,6 +133,43 @@ TEST_P(BesideAnApplication, ACancelEndsItsHomingAndThenItIsOver)
     }
 }
 
+TEST_P(BesideAnApplication, AnOffForAllDrivesEndsItsStartThoughThatGoesDriveByDrive)
+{
+    for (const double seconds : { 0.004, 0.02, 0.2, 2.0 }) {
+        SCOPED_TRACE(seconds);
+        startHoming();
+        host.wait(seconds);
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.write(drive, eCMD_doPowerOff);
+        for (int drive = 0; drive < cDrives; ++drive)
+            EXPECT_EQ(host.result(drive), 0u);
+        EXPECT_LT(millimetresIn(10), 0.1);
+        for (int drive = 0; drive < cDrives; ++drive)
+            EXPECT_FALSE(hasPower(drive)) << drive;
+    }
+}
+
+TEST_P(BesideAnApplication, ADoorThatOpensWithTheFirstMoveStopsIt)
+{
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    for (const u8 reaction : { eFR_Off, eFR_StopOff, eFR_Stop, eFR_GoToParkPosition })
+        for (int cycles = 20; cycles < 60; ++cycles) { // when the first drive has come on
+            SCOPED_TRACE(testing::Message() << "reaction " << +reaction << ", cycle " << cycles);
+            for (tsInitPar& par : InitPar)
+                par.FaultReactionCode = reaction;
+            startHoming();
+            host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+            Machine::runCycles(cycles);
+            setInput(cDoor, false);
+            EXPECT_LT(millimetresIn(1), 1);
+            setInput(cDoor, true);
+            host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+            host.wait(0.01);
+            for (int drive = 0; drive < cDrives; ++drive)
+                ASSERT_EQ(host.run(drive, eCMD_FaultReset), 0u);
+        }
+}
+
 TEST_P(BesideAnApplication, NothingSetsOffWhileTheDoorIsOpen)
 {
     block().StoppingMask = block().StoppingInputs = 1 << cDoor;
@@ -150,6 +187,27 @@ TEST_P(BesideAnApplication, NothingSetsOffWhileTheDoorIsOpen)
             ASSERT_EQ(host.run(drive, eCMD_FaultReset), 0u);
         startHoming();
         EXPECT_TRUE(homesAll());
+    }
+}
+
+// Releasing its start input would send all drives home.
+TEST_F(Commanders, AfterACancelTheCommandDrivenApplicationMovesNothingUntilTheNextPress)
+{
+    constexpr int cGo = 1 << 3, cToggle = 1 << 4, cMove = 1 << 5, cWaitStart = 4;
+    startWith({ "-demo", "-m", "8" });
+    board_panel().inputs[0] = 1;
+    NApplication::tsAplData& app = *NApplication::paAplData;
+    ASSERT_TRUE(host.waitUntil([&] { return app.State == cWaitStart; }));
+    app.s_dest = 100 * cOneMillimetre;
+    app.v_dest = 20 * cIncrement;
+    for (const int code : { cToggle, cToggle, cMove }) { // it homes for the first
+        SCOPED_TRACE(code);
+        board_panel().inputs[0] = 1 | cGo | code;
+        EXPECT_GT(millimetresIn(40), 1);
+        cancel(cAll);
+        EXPECT_LT(millimetresIn(3), 3);
+        board_panel().inputs[0] = 1;
+        EXPECT_LT(millimetresIn(3), 0.01);
     }
 }
 
@@ -240,6 +298,23 @@ TEST_F(BesideTheCnc, ItsOffLastsWhateverSwitchesTheDriveOn)
     }
     EXPECT_EQ(command(0, NKrt88::CMD_Cal), 0u);
     EXPECT_EQ(command(2, NKrt88::CMD_Cal), 0u);
+}
+
+TEST_F(BesideTheCnc, ItsCancelledGantryLeavesADriveOnThatTheHostSwitchesOn)
+{
+    startWithGantry();
+    for (int cycles = 10; cycles < 1000; cycles += 1 + cycles / 10)
+        for (const int drive : { 0, 1 }) {
+            SCOPED_TRACE(testing::Message() << "drive " << drive << ", cycle " << cycles);
+            placeAxes();
+            give(0, NKrt88::CMD_Cal);
+            Machine::runCycles(cycles);
+            cancel(1 << drive);
+            EXPECT_EQ(host.run(drive, eCMD_doPowerOn), 0u);
+            EXPECT_EQ(result(0), eERR_CommandCanceled);
+            host.wait(0.1);
+            EXPECT_TRUE(hasPower(drive));
+        }
 }
 
 TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)

@@ -7,22 +7,40 @@ import sys
 
 address = sys.argv[1]
 drive, command, value = map(int, sys.argv[2:])
+is_stop = command in (6, 14)
 
 server = socket.socket(socket.AF_INET, socket.SOCK_DGRAM)
 server.bind(("", 0))
-server.settimeout(1)
+server.settimeout(0.3)
+count = 0
 
 
-def marker(number, value=None):
-    """Reads a marker of the drive, or writes a value into it."""
-    read, write = 7, 8
-    server.sendto(struct.pack("<HBBBBBBHHi8x", server.getsockname()[1], drive + 2, 1, 5, 0,
-                              read if value is None else write, 12, 250, number, value or 0), (address, 0x6100))
-    return struct.unpack_from("<i", server.recv(22), 10)[0]
+def marker(number, value=None, tries=10):
+    """Reads a marker of the drive, or writes a value into it. On the network, datagrams get lost, doubled and late."""
+    global count
+    count = (count + 1) % 256
+    question = struct.pack("<HBBBBBBHHi8x", server.getsockname()[1], drive + 2, 1, 5, count,
+                           7 if value is None else 8, 12, 250, number, value or 0)
+    echoed = 8 if value is None else 3  # bytes that only the answer to this question repeats
+    for _ in range(tries):
+        server.sendto(question, (address, 0x6100))
+        try:
+            while True:
+                answer = server.recv(22)
+                if answer[2:4] == bytes([255, count]):
+                    sys.exit("krt88Dnc refuses. If there is such a drive, start vx3Dnc, and then krt88Dnc anew.")
+                if answer[2:2 + echoed] == question[4:4 + echoed]:
+                    return struct.unpack_from("<i", answer, 10)[0]
+        except TimeoutError:
+            pass
+    sys.exit(f"No answer from krt88Dnc. Command {command} may run all the same.")
 
 
-marker(1, value)
-marker(0, command)
+if not is_stop:
+    if marker(0) != 0:
+        sys.exit("The drive is busy, and would lose the command.")
+    marker(1, value)
+marker(0, command, tries=10 if is_stop else 1)  # sent again, a move could run twice
 while marker(0) != 0:
     pass
 print("result", marker(7), "position", marker(128))

@@ -7,7 +7,7 @@ import sys
 
 address = sys.argv[1]
 drive, command, value = map(int, sys.argv[2:])
-is_stop = command in (6, 14)
+is_stop = command in (6, 14)  # these may come while another command runs
 
 server = socket.socket(socket.AF_INET, socket.SOCK_DGRAM)
 server.bind(("", 0))

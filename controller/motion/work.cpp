@@ -12,9 +12,12 @@ namespace DV {
 
 namespace {
 
-// In cycles; 0 is never.
-std::atomic<u64> lastCancel[TG::cMaxDrives];
-std::atomic<u64> inWorkSince[TG::cMaxDrives]; // the begin of the work that moves the drive
+std::atomic<u64> lastCancel[TG::cMaxDrives]; // cycle; 0 is never
+
+struct Movers {
+    std::atomic<int> count { 0 };     // scopes, of any task
+    std::atomic<u64> lastBegin { 0 }; // of the work of the last one: cycle
+} movers[TG::cMaxDrives];
 
 constexpr u64 cHasHeard = u64 { 1 } << 63; // beside the drives
 
@@ -84,8 +87,7 @@ void cancelWork(int drive)
 
 bool isLeavingWork(int drive)
 {
-    const u64 begin = TG::isDrive(drive) ? inWorkSince[drive].load() : 0;
-    return begin != 0 && lastCancel[drive] > begin;
+    return TG::isDrive(drive) && movers[drive].count > 0 && lastCancel[drive] > movers[drive].lastBegin;
 }
 
 u32 isWorkCancelled(int drive)
@@ -117,16 +119,18 @@ u32 stopCancelledWork(int drive)
     return canceled;
 }
 
-InWork::InWork(int drive)
-    : mSince(TG::isDrive(drive) && beginOfWork() != 0 ? &inWorkSince[drive] : nullptr),
-      mBefore(mSince != nullptr ? mSince->exchange(beginOfWork()) : 0)
+InWork::InWork(int drive) : mDrive(TG::isDrive(drive) && beginOfWork() != 0 ? drive : cNoDrive)
 {
+    if (mDrive == cNoDrive)
+        return;
+    movers[mDrive].lastBegin = beginOfWork();
+    ++movers[mDrive].count;
 }
 
 InWork::~InWork()
 {
-    if (mSince != nullptr)
-        *mSince = mBefore;
+    if (mDrive != cNoDrive)
+        --movers[mDrive].count;
 }
 
 } // namespace DV

@@ -8,8 +8,6 @@
 
 #include "NTypes.h"
 
-#include <atomic>
-
 namespace DV {
 
 void beginWork();
@@ -41,8 +39,9 @@ public:
     InWork& operator=(const InWork&) = delete;
 
 private:
-    std::atomic<u64>* const mSince; // null for a task without work
-    const u64 mBefore;
+    static constexpr int cNoDrive = -1; // for a task without work, too
+
+    const int mDrive;
 };
 
 } // namespace DV

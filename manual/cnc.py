@@ -41,6 +41,9 @@ if not is_stop:
         sys.exit("The drive is busy, and would lose the command.")
     marker(1, value)
 marker(0, command, tries=10 if is_stop else 1)  # sent again, a move could run twice
-while marker(0) != 0:
-    pass
+try:
+    while marker(0) != 0:
+        pass
+except KeyboardInterrupt:
+    sys.exit("The drive goes on. Command 6 stops a move, but only the cover stops a homing.")
 print("result", marker(7), "position", marker(128))

@@ -183,7 +183,7 @@ void showPlacement(const QWidget& group, const QFileDialog& dialog)
     QString changes;
     for (const auto& [key, value] : settings) {
         if (value != 0)
-            changes += QString("  manual/set %1 0      now %2\n").arg(key).arg(value);
+            changes += QString("  manual/set %1 0      # now %2\n").arg(key).arg(value);
     }
     if (changes.isEmpty())
         std::fputs("plate: as in the file\n", stderr);
@@ -256,6 +256,17 @@ void obeyKeyboard(bool& isPauseAsked)
     std::fputs("Type pause, resume, rewind or abort.\n", stderr);
 }
 
+void showErrors()
+{
+    for (const int drive : { cX, cY }) {
+        char text[256];
+        if (const int error = PQ2_getError(drive)) {
+            PQ2_getErrorMessageU8(error, text);
+            std::fprintf(stderr, "drive %d: %d, %s\n", drive, error, text);
+        }
+    }
+}
+
 // The simulated card knows where it has fired. Returns the number of new holes.
 int showShots()
 {
@@ -295,6 +306,7 @@ void drill()
     }
     showMessages();
     std::fprintf(stderr, "holes fired: %d\nend: %u\n", holes, productionResult.load());
+    showErrors();
 }
 
 // --- Arguments ---
@@ -310,7 +322,7 @@ bool readPulseTime(const char* argument)
     static const QRegularExpression cForm(R"(^\s*(\d{1,3})\s*=\s*(\d{1,9}(\.\d*)?(e\d)?)\s*$)");
     const QRegularExpressionMatch match = cForm.match(argument);
     if (!match.hasMatch())
-        return refuse(argument, "isn't a tool with its pulse time in µs. Write it like 10=100, without blanks.");
+        return refuse(argument, "isn't a tool with its pulse time in µs. Write 10=100, and a blank before the next.");
     const double time = match.captured(2).toDouble();
     if (time < cShortestPulse)
         return refuse(argument, "would fire nothing: a pulse has at least 10 µs. Leave out a tool that isn't to fire.");
@@ -335,7 +347,8 @@ int main(int argc, char** argv)
     if (!std::all_of(argv + 2, argv + argc, readPulseTime))
         return cWrongArguments;
 
-    std::signal(SIGINT, [](int) { isInterrupted = true; });
+    for (const int signal : { SIGINT, SIGTERM, SIGHUP, SIGPIPE }) // the last one when nobody reads what it says
+        std::signal(signal, [](int) { isInterrupted = true; });
     std::setvbuf(stdin, nullptr, _IONBF, 0); // poll() knows nothing of lines that wait in a buffer
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_LOGGING_RULES", "*=false"); // what windows miss there

@@ -127,9 +127,9 @@ TEST_F(Drilling, TellsWhichSettingsMoveThePlate)
               configuration("<ROTATE>1</ROTATE><ANGLE>-90</ANGLE><OFFSET_X>2.5</OFFSET_X><OFFSET_Y>3</OFFSET_Y>"
                             "<STEPS_X>4</STEPS_X><STEPS_Y>5</STEPS_Y>"));
     const std::string said = runWith({}).errors.simplified().toStdString();
-    EXPECT_THAT(said, HasSubstr("plate: NOT as in the file. It would be after manual/set ROTATE 0 now 1 "
-                                "manual/set ANGLE 0 now -90 manual/set OFFSET_X 0 now 2.5 manual/set OFFSET_Y 0 now 3 "
-                                "manual/set STEPS_X 0 now 4 manual/set STEPS_Y 0 now 5"));
+    EXPECT_THAT(said, HasSubstr("plate: NOT as in the file. It would be after manual/set ROTATE 0 # now 1 "
+                                "manual/set ANGLE 0 # now -90 manual/set OFFSET_X 0 # now 2.5 manual/set OFFSET_Y 0 # now 3 "
+                                "manual/set STEPS_X 0 # now 4 manual/set STEPS_Y 0 # now 5"));
 }
 
 TEST_F(DrillingWithDoor, NothingBeginsToMoveAfterCtrlC)

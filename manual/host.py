@@ -2,13 +2,15 @@
 #
 #   python3 -i manual/host.py ADDRESS      connects; Ctrl-D ends it
 #   >>> PQ2_goPosition(0, 10)              every function of PQ2_Interface.h, as in C
-#   0                                      and its result
+#   0                                      and its result; Ctrl-C ends what the drives do
 #   >>> system("panel drive 0")            a command of the shell
 import atexit
 import ctypes
 import os
 import re
 import sys
+from concurrent.futures import ThreadPoolExecutor
+from functools import partial
 from os import system
 from pathlib import Path
 
@@ -18,6 +20,7 @@ library = ctypes.CDLL(project / "build/lib/libz7ePQ2_Interface.so")
 
 log = os.open("/tmp/host.txt", os.O_WRONLY | os.O_CREAT | os.O_TRUNC)
 terminal = os.dup(1), os.dup(2)
+worker = ThreadPoolExecutor(1)
 
 
 def type_of(declaration):
@@ -26,24 +29,31 @@ def type_of(declaration):
     return getattr(ctypes, "c_" + declaration.split()[0].replace("_t", ""))
 
 
-def for_the_keyboard(function):
-    def call(*arguments):
-        for stream in (1, 2):  # what the library tells would stand between the answers
-            os.dup2(log, stream)
+def quietly(function, *arguments):
+    for stream in (1, 2):  # what the library tells would stand between the answers
+        os.dup2(log, stream)
+    try:
+        return function(*arguments)
+    finally:
+        for stream in (1, 2):
+            os.dup2(terminal[stream - 1], stream)
+
+
+def until_ctrl_c(function, *arguments):
+    running = worker.submit(function, *arguments)
+    while True:
         try:
-            return function(*arguments)
-        finally:
-            for stream in (1, 2):
-                os.dup2(terminal[stream - 1], stream)
-    return call
+            return running.result()
+        except KeyboardInterrupt:
+            library.PQ2_cancelCommand(15)
 
 
 for result, name, parameters in re.findall(r"^(\w[\w ]*?\*?) ?(PQ2_\w+)\(([^)]*)\);", header, re.MULTILINE):
     function = getattr(library, name)
     function.restype = None if result == "void" else type_of(result)
     function.argtypes = [type_of(parameter) for parameter in parameters.split(",") if parameter != "void"]
-    globals()[name] = for_the_keyboard(function)
+    globals()[name] = partial(quietly, until_ctrl_c, function)
 
-PQ2_initializeLibrary(2, (ctypes.c_char_p * 2)(b"host", b"-nogui"), None, None, 0, 0)
-atexit.register(PQ2_releaseLibrary)
+quietly(library.PQ2_initializeLibrary, 2, (ctypes.c_char_p * 2)(b"host", b"-nogui"), None, None, 0, 0)
+atexit.register(quietly, library.PQ2_releaseLibrary)
 print("PQ2_connect:", PQ2_connect(sys.argv[1].encode()))

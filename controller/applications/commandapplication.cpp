@@ -54,6 +54,27 @@ void home(int role, int drive)
         Log::trace(cDebugInformation, "\nI: APPLICATION, Homing error, Drive: %x, Result: %x ", role, error);
 }
 
+// X, which the others follow. So a cancel of any of them stops it.
+u32 leadTo(i64 target)
+{
+    const InWork work(cX);
+    const u32 error = DCMD_startPositioning(cX, target, 0);
+    if (error != 0)
+        return error;
+    for (;;) {
+        RealTime::RT_waitNextNRTCycle();
+        const u32 canceled =
+            Steps().then(isWorkCancelled, cX).then(isWorkCancelled, cY).then(isWorkCancelled, cZ).result();
+        if (canceled != 0) {
+            DCMD_doStop(cX, eStop_Profile);
+            DCMD_waitSpeedZero(cX);
+            return canceled;
+        }
+        if (const std::optional<u32> outcome = outcomeOfPositioning(*TG::getDriveDataPointer(cX)))
+            return *outcome;
+    }
+}
+
 i64 nearestIncrements(i64 position)
 {
     return wholeIncrements(position + cIncrement / 2);
@@ -131,6 +152,8 @@ u16 CommandTask::doState(u16 state)
         mMaySwitchOn = true;
         return eWaitStart;
     case eExecute:
+        if (stopCancelledWork(mDrive) != 0) // an "off" isn't answered by switching it on again
+            return eFinished;
         if (DCMD_isDriveOk(mDrive) != 0 || (mIsNewPress && !isReadyFor(code())))
             return switchOnAgain();
         if (std::exchange(mIsNewPress, false))
@@ -199,6 +222,8 @@ u16 CommandTask::finish()
     mIsFresh = true;
     if (!NPower::isPowerOk())
         return eWaitPower;
+    for (const int drive : { int { mDrive }, cY, cZ, cFourth })
+        isWorkCancelled(drive); // it would go home behind that
     if (isOn(startInput()))
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
@@ -285,8 +310,7 @@ u16 CommandTask::move(const TG::tsDriveData& data)
 {
     Log::trace(cDebugInformation, "\nI: APPLICATION, cmd: 2 (MOVE), drive: %x", mDrive);
     const i64 velocity = mApp.v_dest;
-    mError = stopCancelledWork(mDrive);
-    if (mError == 0 && (data.pg_v_dest != velocity || mIsFresh)) {
+    if (data.pg_v_dest != velocity || mIsFresh) {
         mError = DCMD_doMove(mDrive, velocity);
         Log::trace(cDebugInformation, "\nI: APPLICATION, Velocity: %x, Result: %x", upperHalf(velocity), mError);
     }
@@ -327,10 +351,11 @@ void CommandTask::arc()
 
 void CommandTask::gear()
 {
+    const InWork workOfY(cY), workOfZ(cZ);
     Sequence steps(std::nullopt, setGears(1));
     steps.then(DCMD_isReadyToGo, cX); // only when it is homed
-    while (isOn(startInput())) {
-        if (steps.goTo(cX, mApp.s_dest).goTo(cX, 0).result() != 0)
+    while (isOn(startInput()) && !hasHeardOfCancel()) {
+        if (steps.then(leadTo, mApp.s_dest).then(leadTo, 0).result() != 0)
             RealTime::RT_waitNextNRTCycle();
     }
     mError = setGears(0);

@@ -3,6 +3,7 @@
 
 #include "drivechecks.h"
 #include "driveunits.h"
+#include "fpga.h"
 #include "homing.h"
 #include "mathematics.h"
 #include "powerorders.h"
@@ -35,18 +36,22 @@ u32 checkForCoupling(int drive)
     return isHolding && !isBeingHomed(drive) ? eERR_None : eERR_SG_CmdBusy;
 }
 
-// A drive that has lost its connection shows no error, but the same position for ever. How far a healthy one is behind its
-// set point depends on its speed, so that says nothing.
+// A drive that has lost its connection shows no error, but the same position for ever: that of its own feedback, since a
+// compensation follows the other drive. How far a healthy one is behind its set point depends on its speed, so that says
+// nothing.
 class Follower
 {
 public:
-    Follower(int drive) : mData(*TG::getDriveDataPointer(static_cast<u16>(drive))) { }
+    Follower(int drive) : mImage(*NFPGA::psDriveFPGA[drive]), mData(*TG::getDriveDataPointer(static_cast<u16>(drive)))
+    {
+    }
 
     bool hasStuck() // in every cycle
     {
         constexpr int cPatience = 20; // cycles
         constexpr i64 cStiction = cOneMillimetre / 4;
-        const i64 position = mData.s_act_0, setPoint = mData.sg_s_out;
+        const i32 position = mImage.s_act_0;
+        const i64 setPoint = mData.sg_s_out;
         if (std::exchange(mPosition, position) != position) {
             mSetPoint = setPoint;
             mCycles = 0;
@@ -55,8 +60,9 @@ public:
     }
 
 private:
+    const NFPGA::tsDriveFPGA& mImage;
     const TG::tsDriveData& mData;
-    i64 mPosition = mData.s_act_0;
+    i32 mPosition = mImage.s_act_0;
     i64 mSetPoint = mData.sg_s_out; // when the position last changed
     int mCycles = 0;                // since then
 };
@@ -148,7 +154,10 @@ Sequence& Sequence::couplePair(int master, int slave)
     unlessCancelled(master, slave).then(areReady).then([=] {
         return DCMD_setReferenceOffset(slave, DCMD_getSetPointPosition(slave) - DCMD_getSetPointPosition(master));
     });
-    pause(cSettle).unlessCancelled(master, slave).then(areReady).then(DCMD_setGantryMode, eGantry_Couple, master, slave);
+    pause(cSettle)
+        .unlessCancelled(master, slave)
+        .then(areReady)
+        .then(DCMD_setGantryMode, eGantry_Couple, master, slave);
     const bool isOff = isOffSince(master) || isOffSince(slave);
     for (const int drive : { master, slave })
         if (result() != 0 && isOff && !isOnSince(drive))

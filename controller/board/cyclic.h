@@ -24,6 +24,12 @@ extern std::atomic<u32> CycleCounter; // cycles that the cyclic task has run; se
 extern std::atomic<u32> IntCounter;   // calls of the interrupt handler
 extern std::atomic<u64> CycleNumber;  // of the last cycle that has come to the applications, from 1 on; never set back
 
+// When something was last the case. Of two tasks that tell it, an older cycle never takes the place of a newer one.
+inline void noteLatest(std::atomic<u64>& last, u64 cycle)
+{
+    for (u64 before = last; before < cycle && !last.compare_exchange_weak(before, cycle);) { }
+}
+
 u32 initModule(void*);
 void closeModule();
 

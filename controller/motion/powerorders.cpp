@@ -23,12 +23,6 @@ u64 ageOfCaller()
     return age != nullptr ? *age : 0;
 }
 
-// An older order never takes the place of a newer one.
-void note(std::atomic<u64>& last, u64 cycle)
-{
-    for (u64 before = last; before < cycle && !last.compare_exchange_weak(before, cycle);) { }
-}
-
 u64 newestOn(int drive)
 {
     return std::max<u64>(lastOn[drive], comingOn[drive]);
@@ -51,7 +45,7 @@ Order::~Order()
 // The drive has been checked.
 ComingOn::ComingOn(int drive) : mDrive(drive), mAge(ageOfCaller())
 {
-    note(comingOn[drive], mAge);
+    Cyclic::noteLatest(comingOn[drive], mAge);
 }
 
 ComingOn::~ComingOn()
@@ -62,15 +56,16 @@ ComingOn::~ComingOn()
 
 void ComingOn::succeed()
 {
-    note(lastOn[mDrive], mAge);
+    Cyclic::noteLatest(lastOn[mDrive], mAge);
 }
 
 void noteOff(int drive, u64 reactionCycle)
 {
-    const u64 age = ageOfCaller();
+    const bool isReaction = ageOfCaller() == 0;
+    const u64 now = Cyclic::CycleNumber;
     if (TG::isDrive(drive))
-        note(lastOff[drive], age != 0 ? u64 { Cyclic::CycleNumber } : reactionCycle);
-    cancelWork(drive); // which would switch it on again at its next step
+        Cyclic::noteLatest(lastOff[drive], isReaction ? reactionCycle : now);
+    cancelWork(drive, isReaction ? reactionCycle + 1 : now); // which would switch it on again at its next step
 }
 
 bool isOffLast(int drive)

@@ -28,7 +28,7 @@ struct Work {
 
     explicit operator bool() const { return begin != nullptr && *begin != 0; }
 
-    bool isCancelled(int drive) const { return lastCancel[drive] > *begin; }
+    bool isCancelled(int drive) const { return lastCancel[drive] >= *begin; }
 
     // A cancel that is heard of here needn't be remembered for the next round.
     bool hearsOfCancel(int drive) const
@@ -79,15 +79,20 @@ void shareWork(u64 begin)
     *work.drives = 0;
 }
 
-void cancelWork(int drive)
+void cancelWork(int drive, u64 cycle)
 {
     if (TG::isDrive(drive))
-        lastCancel[drive] = Cyclic::CycleNumber.load();
+        Cyclic::noteLatest(lastCancel[drive], cycle);
+}
+
+bool isAtWork(int drive)
+{
+    return TG::isDrive(drive) && movers[drive].count > 0;
 }
 
 bool isLeavingWork(int drive)
 {
-    return TG::isDrive(drive) && movers[drive].count > 0 && lastCancel[drive] > movers[drive].lastBegin;
+    return isAtWork(drive) && lastCancel[drive] >= movers[drive].lastBegin;
 }
 
 u32 isWorkCancelled(int drive)

@@ -20,8 +20,9 @@ void shareWork(u64 begin);
 
 // --- For the stage ---
 
-void cancelWork(int drive);    // by the cycle
-bool isLeavingWork(int drive); // it was cancelled, and still brakes
+void cancelWork(int drive, u64 cycle); // what has begun until then, and in that one, too
+bool isLeavingWork(int drive);         // it was cancelled, and still brakes
+bool isAtWork(int drive);
 
 // --- For all that move drives. A gantry is cancelled with either drive. ---
 

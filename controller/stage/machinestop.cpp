@@ -11,6 +11,7 @@
 #include "mailbox.h"
 #include "powerorders.h"
 #include "sharedword.h"
+#include "work.h"
 
 #include <algorithm>
 #include <atomic>
@@ -37,8 +38,9 @@ std::atomic<u16> unheeded[cMailboxDrives]; // what was new since the drive last 
 u64 forgotten[cMailboxDrives];             // for each task the cycle of the last stop that its command has forgotten
 
 // For a drive that reacts anew; only the drives' tasks use them.
-u64 settledIn[cMailboxDrives];  // the cycle in which it last rested, or began to react
-bool isParking[cMailboxDrives]; // for its last reaction
+enum class Reaction : u8 { None, Braking, Parking };
+u64 settledIn[cMailboxDrives]; // the cycle in which it last rested, or began to react
+Reaction reactions[cMailboxDrives];
 
 // For the last command of each drive, what was wrong when it came, and what has gone wrong since. A drive that shows only
 // that it has stopped is no cause: a host can reset the others together with a job that clears the error of its own drive,
@@ -111,12 +113,14 @@ bool isMoving(u16 drive)
 bool mustReactAnew(u16 drive)
 {
     if (!isMoving(drive)) {
-        isParking[drive] = false;
+        reactions[drive] = Reaction::None;
         settledIn[drive] = Cyclic::CycleNumber;
         return false;
     }
     const TG::tsDriveData& data = dataOf(drive);
-    const bool isReaction = isParking[drive] || data.sg_function == TG::SG_STATE_Stop || data.sg_cmd == SG::eCmd_Stop;
+    const bool isBraking = data.sg_function == TG::SG_STATE_Stop || data.sg_cmd == SG::eCmd_Stop;
+    const bool isBrakedByWork = reactions[drive] == Reaction::None && DV::isAtWork(drive);
+    const bool isReaction = reactions[drive] == Reaction::Parking || (isBraking && !isBrakedByWork);
     const bool isMovedByOthers = !isReaction && commanderOf(drive) == drive && !hasFlag(data, TG::cDFR_PowerStageOff);
     return isMovedByOthers && hasFaultReaction(drive) && lastOther > settledIn[drive];
 }
@@ -218,13 +222,13 @@ bool mustReact(u16 drive)
 void noteReaction(u16 drive)
 {
     localsOf(drive).FaultReactionDone = 1;
-    isParking[drive] = false;
+    reactions[drive] = Reaction::Braking;
     settledIn[drive] = Cyclic::CycleNumber;
 }
 
 void noteParking(u16 drive)
 {
-    isParking[drive] = true;
+    reactions[drive] = Reaction::Parking;
 }
 
 void awaitNextStop(u16 drive)

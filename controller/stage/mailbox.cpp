@@ -181,7 +181,7 @@ void noteExchange()
 void noteCancel(u16 drive)
 {
     if (hasNewCancel(drive))
-        DV::cancelWork(drive);
+        DV::cancelWork(drive, Cyclic::CycleNumber - 1); // the tasks have yet to begin in this one
     if (hasState(drive, eFLG_Busy) && running[drive].end == End::None)
         running[drive].end = endOf(drive);
 }

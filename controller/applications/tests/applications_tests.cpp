@@ -532,13 +532,21 @@ TEST_F(Commands, StopBothDrivesOfALineOrAnArcWhenOneDropsOut)
     }
 }
 
-// Its drive has no error then. Nobody knows until the set point is 5 mm away.
+// Its drive has no error then. With a compensation even its position changes, since that follows the set point.
 TEST_F(Commands, StopTheOtherDriveOfALineWhenOneFallsSilent)
 {
     constexpr u32 cVector = 7;
     constexpr double cWay = 5 + 15; // mm
+    static struct {
+        TG::tsScaleCompensation head { 0, 1, 2, 2, 0, 300 * cOneMillimetre, 0, 300 * cOneMillimetre };
+        TG::tsScaleCompensation::Point points[2][2] { { { 0, 0 }, { 0, 9999 } }, { { 9999, 0 }, { 9999, 9999 } } };
+    } table;
     switchOn();
     app().ds_master = app().ds_slave = 200 * cOneMillimetre;
+    for (const int number : { 0, 1 })
+        DV::DCMD_setFlags(number, TG::cDFR_CompensationEnabled);
+    TG::getDrivePointers(0).p_scale_compensation = &table.head;
+    drive(0).scale_compensation_valid = 1;
     give(cVector);
     ASSERT_TRUE(runUntil([] { return trueWay(1) > 50; }));
     axis(0).isSilent = 1;

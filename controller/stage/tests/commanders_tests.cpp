@@ -8,6 +8,7 @@
 #include "krt88drives.h"
 
 #include <array>
+#include <functional>
 
 using namespace NLxc40;
 using Machine::axis;
@@ -211,6 +212,49 @@ TEST_F(Commanders, AfterACancelTheCommandDrivenApplicationMovesNothingUntilTheNe
     }
 }
 
+// The operator goes on holding its start input. In the gear X leads Y and Z.
+TEST_F(Commanders, AnOrderEndsAnEndlessMoveAndAGear)
+{
+    constexpr int cGo = 1 << 3, cMove = 2 << 4, cGear = 5 << 4, cWell = 1 | 1 << cDoor, cWaitStart = 4, cExecute = 5;
+    startWith({ "-demo", "-m", "8" });
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    InitPar[0].FaultReactionCode = eFR_Off;
+    board_panel().inputs[0] = cWell;
+    NApplication::tsAplData& app = *NApplication::paAplData;
+    const auto isLedByTheOperator = [] {
+        return Machine::drive(0).sg_function == TG::SG_STATE_Move || Machine::drive(1).sg_function == TG::SG_STATE_Gear;
+    };
+    const struct {
+        const char* name;
+        int code;
+        std::function<void()> give;
+        bool hasPower;
+    } orders[] = {
+        { "off", cMove, [this] { EXPECT_EQ(host.run(0, eCMD_doPowerOff), 0u); }, false },
+        { "door", cMove, [] { setInput(cDoor, false); }, false },
+        { "cancel of X", cGear, [this] { cancel(1 << 0); }, true },
+        { "cancel of Y", cGear, [this] { cancel(1 << 1); }, true },
+    };
+    for (const auto& order : orders) {
+        SCOPED_TRACE(order.name);
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        app.s_dest = 50 * cOneMillimetre;
+        app.v_dest = 20 * cIncrement;
+        for (int press = 0; press < 2; ++press) { // for the first it may have to switch on
+            board_panel().inputs[0] = cWell;
+            ASSERT_TRUE(host.waitUntil([&] { return app.State == cWaitStart; }));
+            board_panel().inputs[0] = cWell | cGo | order.code;
+            ASSERT_TRUE(host.waitUntil([&] { return app.State == cExecute && isLedByTheOperator(); }, 60));
+            host.wait(0.2);
+        }
+        EXPECT_GT(millimetresIn(0.1), 0.1);
+        order.give();
+        host.wait(0.2);
+        EXPECT_LT(millimetresIn(5), 0.01);
+        EXPECT_EQ(hasPower(0), order.hasPower);
+    }
+}
+
 // It travels 100 mm to and fro while the operator holds the start input.
 TEST_F(Commanders, ACancelEndsAProgramAndTheHostCanMoveTheDriveAtOnce)
 {
@@ -339,12 +383,33 @@ TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)
     }
 }
 
+// It brakes for that by itself, and would go on when the cover is closed.
+TEST_F(BesideTheCnc, ACoverThatIsTheDoorToTakesThePowerInItsMoves)
+{
+    startWith({ "-k88" });
+    block().StoppingMask = block().StoppingInputs = 1 << cCover;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    for (const u8 reaction : { eFR_Off, eFR_StopOff }) {
+        SCOPED_TRACE(+reaction);
+        InitPar[0].FaultReactionCode = reaction;
+        ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+        give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+        host.wait(0.5);
+        setInput(cCover, false);
+        host.wait(1);
+        EXPECT_FALSE(hasPower(0));
+        setInput(cCover, true);
+        EXPECT_LT(millimetresIn(2), 0.01);
+        EXPECT_NE(result(0), 0u);
+    }
+}
+
 // The host homes the later slave of a gantry that comes to life meanwhile.
 TEST_F(BesideTheCnc, AGantryDoesntShiftADriveThatIsBeingHomed)
 {
     startWithGantry();
     int homed = 0;
-    for (int cycles = 0; cycles<1000; cycles += cycles> 800 && cycles < 820 ? 1 : 20) {
+    for (int cycles = 0; cycles < 1000; cycles += (cycles > 800 && cycles < 820) ? 1 : 20) {
         SCOPED_TRACE(cycles);
         placeAxes();
         give(0, NKrt88::CMD_Cal);

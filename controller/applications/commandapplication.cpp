@@ -4,6 +4,7 @@
 //
 // Main drive d has its start input at 8d + 3 and its code at 8d + 4 to 8d + 7. Drives 1 to 3 are Y, Z and a fourth.
 #include "application.h"
+#include "cyclic.h"
 #include "drive_state_machine.h"
 #include "drivechecks.h"
 #include "figures.h"
@@ -57,7 +58,7 @@ void home(int role, int drive)
 // X, which the others follow. So a cancel of any of them stops it.
 u32 leadTo(i64 target)
 {
-    const InWork work(cX);
+    const InWork workOfX(cX), workOfY(cY), workOfZ(cZ);
     const u32 error = DCMD_startPositioning(cX, target, 0);
     if (error != 0)
         return error;
@@ -95,6 +96,8 @@ private:
     Sequence whileStarted() const { return Sequence(startInput(), mError); }
 
     u16 doState(u16 state);
+    void noteRelease();
+    bool isCancelled() const;
     bool isReadyFor(u32 command) const;
     u16 switchOnAgain();
     void switchOn();
@@ -118,7 +121,8 @@ private:
     bool mIsFresh = true;     // the endless move of this command hasn't been started
     bool mIsNewPress = false; // of the start input; also after switching on for it
     bool mIsCancelled = false;
-    bool mMaySwitchOn = true; // once for each press: what doesn't come on then needs somebody to look after it
+    bool mMaySwitchOn = true;         // once for each press: what doesn't come on then needs somebody to look after it
+    u64 mOrder = Cyclic::CycleNumber; // that of the press, or of the power supply: what it switches on is as old
 };
 
 // --- States ---
@@ -139,17 +143,21 @@ u16 CommandTask::doState(u16 state)
     case eWaitPower:
         tracePowerOk();
         mIsFresh = true;
+        mOrder = beginOfWork();
         return eSwitchOn;
     case eSwitchOn:
         if (!NPower::isPowerOk())
             return eWaitPower;
+        shareWork(mOrder);
+        if (isCancelled())
+            return eFinished;
         switchOn();
         return eWaitStart;
     case eWaitStart:
         mIsNewPress = true;
         if (isOn(startInput()))
             return eExecute;
-        mMaySwitchOn = true;
+        noteRelease();
         return eWaitStart;
     case eExecute:
         if (stopCancelledWork(mDrive) != 0) // an "off" isn't answered by switching it on again
@@ -164,6 +172,21 @@ u16 CommandTask::doState(u16 state)
     default:
         return state;
     }
+}
+
+void CommandTask::noteRelease()
+{
+    mMaySwitchOn = true;
+    mOrder = beginOfWork() + 1;
+}
+
+// Also a drive that the command doesn't move: it would be switched on, or sent home.
+bool CommandTask::isCancelled() const
+{
+    bool is = false;
+    for (const int drive : { int { mDrive }, cY, cZ, cFourth })
+        is |= isWorkCancelled(drive) != 0;
+    return is;
 }
 
 // The main drive forgets its error with each command.
@@ -222,12 +245,10 @@ u16 CommandTask::finish()
     mIsFresh = true;
     if (!NPower::isPowerOk())
         return eWaitPower;
-    for (const int drive : { int { mDrive }, cY, cZ, cFourth })
-        isWorkCancelled(drive); // it would go home behind that
-    if (isOn(startInput()))
+    if (isCancelled() || isOn(startInput()))
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
-    mMaySwitchOn = true;
+    noteRelease();
     if (!std::exchange(mIsCancelled, false))
         goHome();
     return eWaitStart;
@@ -337,6 +358,8 @@ void CommandTask::arc()
     const i64 startTime = RealTime::RT_getTimeNS();
     const u32 result = doArc(mApp.s_diameter, cX, 0);
     Log::trace(cDebugInformation, "\nI: APPLICATION, result: %x", result);
+    if (hasHeardOfCancel()) // what moves them now isn't the arc
+        return;
     if (result != 0 && isOnVelocityMove(mDrive)) // nothing else would end that
         refuseAsBusy(mDrive);
     mError = waitForXAndY(); // one that was refused doesn't block the commands after it
@@ -351,13 +374,15 @@ void CommandTask::arc()
 
 void CommandTask::gear()
 {
-    const InWork workOfY(cY), workOfZ(cZ);
     Sequence steps(std::nullopt, setGears(1));
     steps.then(DCMD_isReadyToGo, cX); // only when it is homed
     while (isOn(startInput()) && !hasHeardOfCancel()) {
-        if (steps.then(leadTo, mApp.s_dest).then(leadTo, 0).result() != 0)
+        if (steps.result() == 0)
+            steps.then(leadTo, mApp.s_dest).then(leadTo, 0);
+        else
             RealTime::RT_waitNextNRTCycle();
     }
+    const InWork workOfY(cY), workOfZ(cZ);
     mError = setGears(0);
 }
 

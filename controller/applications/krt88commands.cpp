@@ -76,7 +76,7 @@ u32 travel(u16 drive, tsKRT88& record, i64 target)
         if (!isCoverClosed()) {
             Log::trace(cDebugInformation, "\nINF  KRT88. Drive: %x, Door opened", drive);
             result = stop(drive, cCoverPause);
-            RealTime::waitUntil([&] { return isCanceled(record) || isCoverClosed(); });
+            RealTime::waitUntil([&] { return isCanceled(record) || isWorkCancelled(drive) != 0 || isCoverClosed(); });
             if (isCanceled(record))
                 return result;
             result = DCMD_startPositioning(drive, target, 0);

@@ -26,8 +26,8 @@ TaskFrame::TaskFrame(tsAplData& app, const Style& style) : mApp(app), mStyle(sty
 u16 TaskFrame::nextPass()
 {
     for (;;) {
-        DV::goOnWorking();
         RealTime::RT_waitNextNRTCycle();
+        DV::goOnWorking();
         countPass(1);
         const u16 state = mApp.State;
         if (isTasksTurn(state))

@@ -76,6 +76,25 @@ struct Commanders : SimulatedStage {
             seconds);
         return most / static_cast<double>(cMillimetre);
     }
+
+    // --- As the CNC's host ---
+
+    static void give(int drive, i32 code, i32 value = 0)
+    {
+        NKrt88::paKRT88[drive].N_DNC_PAR = value;
+        NKrt88::paKRT88[drive].N_DNC_CMD = code;
+    }
+    u32 result(int drive)
+    {
+        const auto& record = NKrt88::paKRT88[drive];
+        EXPECT_TRUE(host.waitUntil([&] { return record.N_DNC_CMD == NKrt88::CMD_None; }));
+        return static_cast<u32>(record.N_DNC_ERRCode);
+    }
+    u32 command(int drive, i32 code, i32 value = 0)
+    {
+        give(drive, code, value);
+        return result(drive);
+    }
 };
 
 struct Operator {
@@ -212,46 +231,110 @@ TEST_F(Commanders, AfterACancelTheCommandDrivenApplicationMovesNothingUntilTheNe
     }
 }
 
-// The operator goes on holding its start input. In the gear X leads Y and Z.
-TEST_F(Commanders, AnOrderEndsAnEndlessMoveAndAGear)
+namespace {
+
+struct BesideTheCommandApplication : Commanders {
+    enum Code { eToggle = 1, eMove, eArc = 4, eGear };
+    static constexpr int cLid = 10, cWell = 1 | 1 << cDoor | 1 << cLid, cGo = 1 << 3, cZ = 2;
+    static constexpr int cWaitStart = 4, cExecute = 5;
+
+    void startIt(std::vector<std::string> options = {})
+    {
+        options.insert(options.end(), { "-demo", "-m", "8" });
+        startWith(options);
+        board_panel().inputs[0] = cWell;
+        app().s_dest = 50 * cOneMillimetre;
+        app().v_dest = 20 * cIncrement;
+        app().s_diameter = 30 * cOneMillimetre;
+    }
+    static NApplication::tsAplData& app() { return *NApplication::paAplData; }
+
+    // The operator presses the start twice, since it may have to switch on for the first. Then he goes on holding it.
+    void hold(Code code, int presses = 2)
+    {
+        const auto isMoved = [&](int drive, u8 state) { return Machine::drive(drive).sg_function == state; };
+        const auto isAtIt = [&] {
+            return app().State == cExecute
+                   && (isMoved(0, TG::SG_STATE_Move) || isMoved(0, TG::SG_STATE_Pos) || isMoved(1, TG::SG_STATE_Gear));
+        };
+        for (int press = 0; press < presses; ++press) {
+            board_panel().inputs[0] = cWell;
+            ASSERT_TRUE(host.waitUntil([] { return app().State == cWaitStart; }));
+            board_panel().inputs[0] = cWell | cGo | code << 4;
+            ASSERT_TRUE(host.waitUntil(isAtIt, 60));
+            host.wait(0.2);
+        }
+    }
+};
+
+} // namespace
+
+// In the gear X leads Y and Z.
+TEST_F(BesideTheCommandApplication, AnOrderEndsAnEndlessMoveAndAGear)
 {
-    constexpr int cGo = 1 << 3, cMove = 2 << 4, cGear = 5 << 4, cWell = 1 | 1 << cDoor, cWaitStart = 4, cExecute = 5;
-    startWith({ "-demo", "-m", "8" });
+    startIt();
     block().StoppingMask = block().StoppingInputs = 1 << cDoor;
     InitPar[0].FaultReactionCode = eFR_Off;
-    board_panel().inputs[0] = cWell;
-    NApplication::tsAplData& app = *NApplication::paAplData;
-    const auto isLedByTheOperator = [] {
-        return Machine::drive(0).sg_function == TG::SG_STATE_Move || Machine::drive(1).sg_function == TG::SG_STATE_Gear;
-    };
     const struct {
         const char* name;
-        int code;
+        Code code;
         std::function<void()> give;
         bool hasPower;
     } orders[] = {
-        { "off", cMove, [this] { EXPECT_EQ(host.run(0, eCMD_doPowerOff), 0u); }, false },
-        { "door", cMove, [] { setInput(cDoor, false); }, false },
-        { "cancel of X", cGear, [this] { cancel(1 << 0); }, true },
-        { "cancel of Y", cGear, [this] { cancel(1 << 1); }, true },
+        { "off", eMove, [this] { EXPECT_EQ(host.run(0, eCMD_doPowerOff), 0u); }, false },
+        { "door", eMove, [] { setInput(cDoor, false); }, false },
+        { "cancel of X", eGear, [this] { cancel(1 << 0); }, true },
+        { "cancel of Y", eGear, [this] { cancel(1 << 1); }, true },
     };
     for (const auto& order : orders) {
         SCOPED_TRACE(order.name);
         host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
-        app.s_dest = 50 * cOneMillimetre;
-        app.v_dest = 20 * cIncrement;
-        for (int press = 0; press < 2; ++press) { // for the first it may have to switch on
-            board_panel().inputs[0] = cWell;
-            ASSERT_TRUE(host.waitUntil([&] { return app.State == cWaitStart; }));
-            board_panel().inputs[0] = cWell | cGo | order.code;
-            ASSERT_TRUE(host.waitUntil([&] { return app.State == cExecute && isLedByTheOperator(); }, 60));
-            host.wait(0.2);
-        }
+        hold(order.code);
         EXPECT_GT(millimetresIn(0.1), 0.1);
         order.give();
         host.wait(0.2);
         EXPECT_LT(millimetresIn(5), 0.01);
         EXPECT_EQ(hasPower(0), order.hasPower);
+    }
+}
+
+// It switches on what it needs, and once for each press. But that press is older than the "off".
+TEST_F(BesideTheCommandApplication, ADriveThatIsOffStaysSoWhenAnotherOneFails)
+{
+    startIt();
+    hold(eToggle);
+    ASSERT_EQ(host.run(1, eCMD_doPowerOff), 0u);
+    host.wait(2);
+    axis(cZ).raiseFault = eE2_MotorTemperature;
+    host.wait(2);
+    EXPECT_FALSE(hasPower(1));
+    EXPECT_LT(millimetresIn(10), 0.01);
+    hold(eToggle);
+    EXPECT_TRUE(hasPower(1));
+}
+
+TEST_F(BesideTheCommandApplication, AFailedGearKeepsNoDriveFromTheHost)
+{
+    startIt();
+    hold(eGear);
+    axis(0).raiseFault = eE2_MotorTemperature;
+    host.wait(1);
+    cancel(1 << 1);
+    EXPECT_EQ(host.run(1, eCMD_FaultReset), 0u);
+}
+
+TEST_F(BesideTheCommandApplication, TheCncHomesADriveRightBehindTheCancelOfAnArc)
+{
+    startIt({ "-k88" });
+    NKrt88::CoverInputNo = cLid; // else it would be the operator's start
+    for (int drive = 0; drive < cDrives; ++drive)
+        axis(drive).camInput = 100; // else it would be the operator's
+    for (int cycles = 0; cycles < 20; ++cycles) {
+        SCOPED_TRACE(cycles);
+        hold(eArc, 1);
+        cancel(cAll);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(command(0, NKrt88::CMD_Cal), 0u);
     }
 }
 
@@ -293,22 +376,6 @@ struct BesideTheCnc : Commanders {
     {
         setStageParameter("DRIVE-0/CONFIG", "GANTRY_SLAVE_ID", u8 { 1 });
         startWith({ "-k88" });
-    }
-    static void give(int drive, i32 code, i32 value = 0)
-    {
-        NKrt88::paKRT88[drive].N_DNC_PAR = value;
-        NKrt88::paKRT88[drive].N_DNC_CMD = code;
-    }
-    u32 result(int drive)
-    {
-        const auto& record = NKrt88::paKRT88[drive];
-        EXPECT_TRUE(host.waitUntil([&] { return record.N_DNC_CMD == NKrt88::CMD_None; }));
-        return static_cast<u32>(record.N_DNC_ERRCode);
-    }
-    u32 command(int drive, i32 code, i32 value = 0)
-    {
-        give(drive, code, value);
-        return result(drive);
     }
 };
 
@@ -380,6 +447,27 @@ TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)
         EXPECT_EQ(result(drive), eERR_CommandCanceled);
         EXPECT_EQ(command(drive, NKrt88::CMD_Cal), 0u);
         EXPECT_EQ(command(drive, NKrt88::CMD_Pos, 10 * cMillimetre), 0u);
+    }
+}
+
+TEST_F(BesideTheCnc, ACoverThatStaysOpenKeepsNoDriveFromTheHost)
+{
+    startWith({ "-k88" });
+    for (const bool isCancelled : { true, false }) {
+        SCOPED_TRACE(isCancelled);
+        setInput(cCover, true);
+        ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+        give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+        host.wait(0.5);
+        setInput(cCover, false);
+        host.wait(1);
+        if (isCancelled) {
+            cancel(cAll);
+            EXPECT_EQ(host.run(0, eCMD_FaultReset), 0u);
+        }
+        EXPECT_EQ(host.run(0, eCMD_doPowerOff), 0u);
+        EXPECT_FALSE(hasPower(0));
+        EXPECT_EQ(result(0), eERR_CommandCanceled);
     }
 }
 

@@ -8,6 +8,7 @@ import atexit
 import ctypes
 import os
 import re
+import signal
 import sys
 from concurrent.futures import ThreadPoolExecutor
 from functools import partial
@@ -39,21 +40,27 @@ def quietly(function, *arguments):
             os.dup2(terminal[stream - 1], stream)
 
 
-def until_ctrl_c(function, *arguments):
+def stop_drives(*_):
+    library.PQ2_cancelCommand(15)
+    raise KeyboardInterrupt
+
+
+def to_the_end(function, *arguments):
     running = worker.submit(function, *arguments)
     while True:
         try:
             return running.result()
-        except KeyboardInterrupt:
-            library.PQ2_cancelCommand(15)
+        except KeyboardInterrupt:  # then it ends with the move
+            pass
 
 
 for result, name, parameters in re.findall(r"^(\w[\w ]*?\*?) ?(PQ2_\w+)\(([^)]*)\);", header, re.MULTILINE):
     function = getattr(library, name)
     function.restype = None if result == "void" else type_of(result)
     function.argtypes = [type_of(parameter) for parameter in parameters.split(",") if parameter != "void"]
-    globals()[name] = partial(quietly, until_ctrl_c, function)
+    globals()[name] = partial(quietly, to_the_end, function)
 
 quietly(library.PQ2_initializeLibrary, 2, (ctypes.c_char_p * 2)(b"host", b"-nogui"), None, None, 0, 0)
 atexit.register(quietly, library.PQ2_releaseLibrary)
+signal.signal(signal.SIGINT, stop_drives)
 print("PQ2_connect:", PQ2_connect(sys.argv[1].encode()))

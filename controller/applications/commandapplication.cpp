@@ -285,7 +285,7 @@ u16 CommandTask::execute(TG::tsDriveData& data)
         return move(data);
     case eDrill:
         drill();
-        return eExecute;
+        return repeatUnlessFailed();
     case eArc:
         arc();
         return eFinished;

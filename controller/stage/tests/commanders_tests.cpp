@@ -234,7 +234,7 @@ TEST_F(Commanders, AfterACancelTheCommandDrivenApplicationMovesNothingUntilTheNe
 namespace {
 
 struct BesideTheCommandApplication : Commanders {
-    enum Code { eToggle = 1, eMove, eArc = 4, eGear };
+    enum Code { eToggle = 1, eMove, eDrill, eArc, eGear };
     static constexpr int cLid = 10, cWell = 1 | 1 << cDoor | 1 << cLid, cGo = 1 << 3, cZ = 2;
     static constexpr int cWaitStart = 4, cExecute = 5;
 
@@ -270,7 +270,7 @@ struct BesideTheCommandApplication : Commanders {
 } // namespace
 
 // In the gear X leads Y and Z.
-TEST_F(BesideTheCommandApplication, AnOrderEndsAnEndlessMoveAndAGear)
+TEST_F(BesideTheCommandApplication, AnOrderEndsWhatWouldGoOnForEver)
 {
     startIt();
     block().StoppingMask = block().StoppingInputs = 1 << cDoor;
@@ -285,6 +285,14 @@ TEST_F(BesideTheCommandApplication, AnOrderEndsAnEndlessMoveAndAGear)
         { "door", eMove, [] { setInput(cDoor, false); }, false },
         { "cancel of X", eGear, [this] { cancel(1 << 0); }, true },
         { "cancel of Y", eGear, [this] { cancel(1 << 1); }, true },
+        { "door that closes again", eDrill,
+          [this] {
+              InitPar[0].FaultReactionCode = eFR_Stop;
+              setInput(cDoor, false);
+              host.wait(1);
+              setInput(cDoor, true);
+          },
+          true },
     };
     for (const auto& order : orders) {
         SCOPED_TRACE(order.name);

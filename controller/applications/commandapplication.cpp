@@ -7,6 +7,7 @@
 #include "cyclic.h"
 #include "drive_state_machine.h"
 #include "drivechecks.h"
+#include "errorcodes.h"
 #include "figures.h"
 #include "homing.h"
 #include "log.h"
@@ -62,8 +63,7 @@ u32 leadTo(i64 target)
     const u32 error = DCMD_startPositioning(cX, target, 0);
     if (error != 0)
         return error;
-    for (;;) {
-        RealTime::RT_waitNextNRTCycle();
+    for (;; RealTime::RT_waitNextNRTCycle()) {
         const u32 canceled =
             Steps().then(isWorkCancelled, cX).then(isWorkCancelled, cY).then(isWorkCancelled, cZ).result();
         if (canceled != 0) {
@@ -285,7 +285,7 @@ u16 CommandTask::execute(TG::tsDriveData& data)
         return move(data);
     case eDrill:
         drill();
-        return repeatUnlessFailed();
+        return mError == eERR_ActualPositionNotDestinationPosition ? eFinished : eExecute; // somebody has stopped it
     case eArc:
         arc();
         return eFinished;

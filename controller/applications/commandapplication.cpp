@@ -67,7 +67,7 @@ u32 leadTo(i64 target)
         const u32 canceled =
             Steps().then(isWorkCancelled, cX).then(isWorkCancelled, cY).then(isWorkCancelled, cZ).result();
         if (canceled != 0) {
-            DCMD_doStop(cX, eStop_Profile);
+            brake(cX);
             DCMD_waitSpeedZero(cX);
             return canceled;
         }

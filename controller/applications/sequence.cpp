@@ -22,7 +22,7 @@ constexpr int cSettle = 100; // ms after each step of a gantry's start
 void stopXAndY()
 {
     for (const int drive : { cX, cY })
-        DCMD_doStop(drive, eStop_Profile);
+        brake(drive);
     for (const int drive : { cX, cY })
         DCMD_waitSpeedZero(drive);
 }

@@ -67,7 +67,7 @@ u32 leadTo(i64 target)
         const u32 canceled =
             Steps().then(isWorkCancelled, cX).then(isWorkCancelled, cY).then(isWorkCancelled, cZ).result();
         if (canceled != 0) {
-            brake(cX);
+            startStop(cX, eStop_Profile);
             DCMD_waitSpeedZero(cX);
             return canceled;
         }
@@ -97,7 +97,7 @@ private:
 
     u16 doState(u16 state);
     void noteRelease();
-    bool isCancelled() const;
+    bool isAnyCancelled() const;
     bool isReadyFor(u32 command) const;
     u16 switchOnAgain();
     void switchOn();
@@ -149,7 +149,7 @@ u16 CommandTask::doState(u16 state)
         if (!NPower::isPowerOk())
             return eWaitPower;
         shareWork(mOrder);
-        if (isCancelled())
+        if (isAnyCancelled())
             return eFinished;
         switchOn();
         return eWaitStart;
@@ -181,7 +181,7 @@ void CommandTask::noteRelease()
 }
 
 // Also a drive that the command doesn't move: it would be switched on, or sent home.
-bool CommandTask::isCancelled() const
+bool CommandTask::isAnyCancelled() const
 {
     bool is = false;
     for (const int drive : { int { mDrive }, cY, cZ, cFourth })
@@ -245,7 +245,7 @@ u16 CommandTask::finish()
     mIsFresh = true;
     if (!NPower::isPowerOk())
         return eWaitPower;
-    if (isCancelled() || isOn(startInput()))
+    if (isAnyCancelled() || isOn(startInput()))
         return eFinished;
     Log::trace(cDebugInformation, "\nI: APPLICATION, no cmd");
     noteRelease();

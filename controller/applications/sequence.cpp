@@ -22,7 +22,7 @@ constexpr int cSettle = 100; // ms after each step of a gantry's start
 void stopXAndY()
 {
     for (const int drive : { cX, cY })
-        brake(drive);
+        startStop(drive, eStop_Profile);
     for (const int drive : { cX, cY })
         DCMD_waitSpeedZero(drive);
 }
@@ -37,8 +37,7 @@ u32 checkForCoupling(int drive)
 }
 
 // A drive that has lost its connection shows no error, but the same position for ever: that of its own feedback, since a
-// compensation follows the other drive. How far a healthy one is behind its set point depends on its speed, so that says
-// nothing.
+// compensation follows the set points. How far a healthy one is behind its own depends on its speed, so that says nothing.
 class Follower
 {
 public:
@@ -130,7 +129,7 @@ Sequence& Sequence::lineBy(i64 dx, i64 dy)
 // After that the host may have switched it on.
 Sequence& Sequence::turnOff(int drive)
 {
-    return unlessCancelled(drive, drive).then(DCMD_turnOff, drive, 0);
+    return then(isWorkCancelled, drive).then(DCMD_turnOff, drive, 0);
 }
 
 Sequence& Sequence::unlessCancelled(int master, int slave)

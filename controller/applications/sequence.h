@@ -75,10 +75,10 @@ public:
     Sequence& line(i64 x, i64 y, i64 velocity = 0, int tool = cX);
     Sequence& lineBy(i64 dx, i64 dy);
 
+    Sequence& unlessCancelled(int master, int slave); // goes on only if the host has cancelled neither drive
+
     // A gantry that is switched off and uncoupled comes to life in these steps. They belong to one order (powerorders.h): an
     // "off" of either drive between them counts, and for both.
-    Sequence& unlessCancelled(int master,
-                              int slave); // each step ends the start, if the host has cancelled either drive
     Sequence& turnOnPair(int master, int slave);
     Sequence& couplePair(int master, int slave); // where they stand
 

@@ -101,6 +101,8 @@ u32 DCMD_startMeander(int drive);
 
 enum EStopKind : int { eStop_Standard = 0, eStop_Quick = 1, eStop_Profile = -1 };
 u32 DCMD_doStop(int drive, int kind); // on a ramp (any other kind: the profile's); doesn't wait
+u32 startStop(int drive, int kind);   // the same, when the generator is ready for it: a move may be about to begin
+void waitForGenerator(int drive);     // until it has taken the drive's last command
 u32 DCMD_doHold(int drive);           // at the set point, without a ramp; doesn't wait
 u32 DCMD_stopActualPosition(int drive);
 u32 DCMD_setTargetPosition(int drive, i64 position); // the set point jumps there and holds

@@ -61,6 +61,12 @@ u32 withDrive(int drive, Action action)
     }
 }
 
+// Set point and axis. A stop takes one more cycle, and no move before the generator holds.
+inline bool stands(const TG::tsDriveData& data)
+{
+    return data.sg_v_out == 0 && data.sg_function != TG::SG_STATE_Stop && hasFlag(data, TG::cDFR_VelocityZero);
+}
+
 // How a positioning has ended; nothing while it runs or the axis settles.
 std::optional<u32> outcomeOfPositioning(const TG::tsDriveData& data);
 

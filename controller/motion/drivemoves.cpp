@@ -229,6 +229,27 @@ u32 DCMD_doStop(int drive, int kind)
     });
 }
 
+// One cycle is the rule, but a task can be woken while the cyclic one is late. A generator that doesn't run, or doesn't
+// know the command, is left to the next drive command to report.
+void waitForGenerator(int drive)
+{
+    constexpr int cPatience = 200; // cycles
+    withDrive(drive, [](const tsDriveData& data) {
+        for (int cycle = 0; cycle < cPatience && data.sg_cmd != SG::eCmd_None; ++cycle)
+            RealTime::RT_waitNextNRTCycle();
+    });
+}
+
+u32 startStop(int drive, int kind)
+{
+    return withDrive(drive, [&](const tsDriveData& data) {
+        waitForGenerator(drive);
+        if (data.ipm_Mode != eIPM_NoInterpolation && data.sg_function != SG_STATE_Pos)
+            RealTime::RT_waitNextNRTCycle(); // the other drive of a line is about to start this one
+        return DCMD_doStop(drive, kind);
+    });
+}
+
 u32 DCMD_doHold(int drive)
 {
     return withDrive(drive, [](tsDriveData& data) { return giveCommand(data, SG::eCmd_Hold); });

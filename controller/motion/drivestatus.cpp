@@ -185,11 +185,7 @@ u32 DCMD_waitSpeedZero(int drive)
 {
     return withDrive(drive, [](const tsDriveData& data) {
         RealTime::RT_waitNextNRTCycle();
-        return waitUntil(data, [&] {
-            const bool isStopping =
-                data.sg_function == SG_STATE_Stop; // for one more cycle: it takes no move before it holds
-            return data.sg_v_out == 0 && !isStopping && hasFlag(data, cDFR_VelocityZero);
-        });
+        return waitUntil(data, [&] { return stands(data); });
     });
 }
 

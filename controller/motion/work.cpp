@@ -118,15 +118,9 @@ u32 stopCancelledWork(int drive)
     if (canceled == 0)
         return 0;
     const InWork untilItStands(drive);
-    brake(drive);
+    startStop(drive, eStop_Profile);
     DCMD_waitSpeedZero(drive);
     return canceled;
-}
-
-void brake(int drive)
-{
-    while (DCMD_doStop(drive, eStop_Profile) == eERR_SG_CmdBusy)
-        RealTime::RT_waitNextNRTCycle();
 }
 
 InWork::InWork(int drive) : mDrive(TG::isDrive(drive) && beginOfWork() != 0 ? drive : cNoDrive)

@@ -30,8 +30,6 @@ u32 isWorkCancelled(int drive);   // 0: no
 bool hasHeardOfCancel();          // for any drive, in this round
 u32 stopCancelledWork(int drive); // the same, but then it brakes the drive, and waits until that stands
 
-void brake(int drive); // also when its move is only about to begin
-
 // For the scope the work of the calling task moves the drive.
 class InWork
 {

@@ -86,7 +86,6 @@ private:
     const u16 mDrive;
 };
 
-void waitForGenerator(u16 drive);  // until it has taken its last command
 void waitForEndOfWork(u16 drives); // the host has cancelled an application, which may have yet to stop them
 void holdDrives(Drives drives);
 
@@ -115,7 +114,6 @@ u32 PQ2_startMeander(u16 drive1, u16 drive2);
 
 // --- Stops and faults ---
 
-u32 startStop(u16 drive, int kind); // DCMD_doStop, when the generator is ready for it
 void waitForStop(u16 drive);
 void stopAndWait(Drives drives, int kind); // afterwards they hold where they have stopped
 u32 PQ2_stopDrives(u16 mask);              // where they are, without a ramp

@@ -3,6 +3,7 @@
 
 #include "commandline.h"
 #include "drive.h"
+#include "drivechecks.h"
 #include "errorcodes.h"
 #include "jobs.h"
 #include "log.h"
@@ -92,10 +93,7 @@ private:
     void waitSpeedZero() const
     {
         const TG::tsDriveData& data = dataOf(mDrive);
-        const auto stands = [&] {
-            return data.sg_v_out == 0 && data.sg_function != TG::SG_STATE_Stop && hasFlag(data, TG::cDFR_VelocityZero);
-        };
-        for (RealTime::RT_waitNextNRTCycle(); data.DriveError == 0 && !stands(); RealTime::RT_waitNextNRTCycle())
+        for (RealTime::RT_waitNextNRTCycle(); data.DriveError == 0 && !stands(data); RealTime::RT_waitNextNRTCycle())
             if (data.sg_function == TG::SG_STATE_Pos || data.sg_function == TG::SG_STATE_Move)
                 startStop(mDrive, eStop_Standard);
     }

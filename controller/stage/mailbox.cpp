@@ -258,7 +258,7 @@ void clearShownFault(u16 drive, u16 task, u32 unread)
 void holdTarget(u16 drive)
 {
     const TG::tsDriveData& data = dataOf(drive);
-    waitForGenerator(drive);
+    DV::waitForGenerator(drive);
     // A stop, or switching on, leaves the destination of the last move behind.
     if (data.sg_function == TG::SG_STATE_Hold && data.pg_s_dest != data.sg_s_out)
         holdDrives({ drive });

@@ -243,8 +243,8 @@ private:
         Log::trace(cDebugInformation, "\nstart meander mode. PAS: [%lf, %lf]", start.x, start.y);
         MeanderQueue::open(mPlan, mRecord.ME_OUT, statusOf(mY).result_2);
         u32 result = PQ2_startMeander(mY, mX);
-        waitForGenerator(mY); // so that both get the first point in the same cycle
-        waitForGenerator(mX);
+        DV::waitForGenerator(mY); // so that both get the first point in the same cycle
+        DV::waitForGenerator(mX);
         if (result == 0)
             result = sampleRaster(mPlan, mRecord.ME_OUT, [this](const RasterPoint& point) { return do_queue(point); });
         result = waitCompletion(result);
@@ -329,9 +329,9 @@ private:
     {
         for (const u16 drive : { mX, mY })
             if (mLead.has(drive) && dataOf(drive).sg_function == TG::SG_STATE_Pos)
-                startStop(drive, DV::eStop_Standard);
-        waitForGenerator(mX);
-        waitForGenerator(mY);
+                DV::startStop(drive, DV::eStop_Standard);
+        DV::waitForGenerator(mX);
+        DV::waitForGenerator(mY);
     }
 
     // --- After the lines ---

@@ -77,15 +77,6 @@ void SavedProfile::restore() const
     data.pg_j_spt = jerk;
 }
 
-// One cycle is the rule, but a task can be woken while the cyclic one is late. A generator that doesn't run, or doesn't
-// know the command, is left to the next drive command to report.
-void waitForGenerator(u16 drive)
-{
-    constexpr int cPatience = 200; // cycles
-    for (int cycle = 0; cycle < cPatience && dataOf(drive).sg_cmd != SG::eCmd_None; ++cycle)
-        RealTime::RT_waitNextNRTCycle();
-}
-
 void waitForEndOfWork(u16 drives)
 {
     for (const u16 drive : drivesIn(drives))
@@ -167,14 +158,6 @@ u32 PQ2_startMeander(u16 drive1, u16 drive2)
 }
 
 // --- Stops ---
-
-u32 startStop(u16 drive, int kind)
-{
-    waitForGenerator(drive);
-    if (dataOf(drive).ipm_Mode != eIPM_NoInterpolation && dataOf(drive).sg_function != SG_STATE_Pos)
-        RealTime::RT_waitNextNRTCycle(); // the other drive of a line is about to start this one
-    return DCMD_doStop(drive, kind);
-}
 
 // An error of the drive doesn't end its ramp, and holding it before that would stop it dead.
 void waitForStop(u16 drive)

@@ -197,7 +197,7 @@ u32 setGearMode(const Command& command)
     if (result != 0 || !on)
         return result;
     // The generator takes the gear also for a drive that has faulted meanwhile.
-    waitForGenerator(drive);
+    DV::waitForGenerator(drive);
     const u32 error = DV::DCMD_isDriveOk(drive);
     if (error != 0)
         switchGearOff(drive);

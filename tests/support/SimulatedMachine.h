@@ -147,6 +147,13 @@ inline SDrivePanel& axis(int number)
     return board_drive(2 * number);
 }
 
+inline void setInput(int input, bool on)
+{
+    const u32 mask = 1U << input % 32;
+    std::atomic<u32>& word = board_panel().inputs[input / 32];
+    word = on ? word | mask : word & ~mask;
+}
+
 // What the drives have seen of set points that jump.
 inline u32 jumps()
 {

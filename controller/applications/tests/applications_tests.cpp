@@ -19,19 +19,13 @@ using Machine::cSecond;
 using Machine::drive;
 using Machine::runCycles;
 using Machine::runUntil;
+using Machine::setInput;
 
 namespace {
 
 constexpr int cMm = cIncrementsInMillimetre;
 constexpr int cStart = 1;
 constexpr int cPatience = 300 * cSecond;
-
-void setInput(int input, bool on)
-{
-    const u32 mask = 1U << input % 32;
-    std::atomic<u32>& word = board_panel().inputs[input / 32];
-    word = on ? word | mask : word & ~mask;
-}
 
 template<typename T>
 void setApplicationParameter(const char* key, T value)

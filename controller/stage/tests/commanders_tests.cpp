@@ -12,6 +12,7 @@
 
 using namespace NLxc40;
 using Machine::axis;
+using Machine::setInput;
 
 namespace {
 
@@ -19,13 +20,6 @@ constexpr i32 cZeroPulse = 40 * cMillimetre;
 constexpr i32 cFar = 250 * cMillimetre; // a homing has a long way from here
 constexpr int cDoor = 9, cCover = 3;    // inputs, on while all is well
 constexpr u16 cAll = 0xF;
-
-void setInput(int input, bool on)
-{
-    const u32 mask = 1U << input % 32;
-    std::atomic<u32>& word = board_panel().inputs[input / 32];
-    word = on ? word | mask : word & ~mask;
-}
 
 bool hasPower(int drive)
 {

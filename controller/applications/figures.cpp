@@ -40,7 +40,7 @@ u32 setSpeed(int drive, i64 velocity)
 void cutBy(Sequence& steps, int drive, i64 distance, int tool)
 {
     const i64 target = DCMD_getSetPointPosition(drive) + distance;
-    if (steps.then(DCMD_startPositioningRelative, drive, distance, 0).thenUnasked(waitForXAndY, tool).result() == 0)
+    if (steps.travel(drive, target, tool).result() == 0)
         return;
     Log::trace(NCmdLine::cDebugErrors, "\nERR %c, result: %x, Pos: %x:%08x", drive == cX ? 'x' : 'y', steps.result(),
                upperHalf(target), lowerHalf(target));
@@ -96,6 +96,9 @@ u32 doMeander(i64 dx, i64 dy, int lines, i64 vx, int zDrive)
 void doSocked(Sequence& steps, int perRow, int rows, i64 dx, i64 dy, i64 depth, i64 dwell, int zDrive)
 {
     const tsAplData& app = *paAplData;
+    const auto goBy = [&](int drive, i64 distance) {
+        steps.travel(drive, DCMD_getSetPointPosition(drive) + distance, zDrive);
+    };
     u32 count = 0;
     for (int row = 0; row < rows; ++row) {
         const bool isForward = row % 2 == 0;
@@ -104,10 +107,10 @@ void doSocked(Sequence& steps, int perRow, int rows, i64 dx, i64 dy, i64 depth, 
             if (!isForward || steps.mayGoOn())
                 steps.thenUnasked(doZ, zDrive, 0, app.v_retract);
             if (socket < perRow - 1)
-                steps.goBy(cX, isForward ? dx : -dx);
+                goBy(cX, isForward ? dx : -dx);
             giveWayNowAndThen(count);
         }
-        steps.goBy(cY, dy);
+        goBy(cY, dy);
         giveWayNowAndThen(count);
     }
 }

@@ -1,6 +1,7 @@
 // The tasks that switch an axis on and home it, and the wait for all of them.
 #include "homingjobs.h"
 
+#include "cyclic.h"
 #include "errorcodes.h"
 #include "log.h"
 #include "moduletasks.h"
@@ -60,13 +61,18 @@ void start(Axis axis)
 
 } // namespace
 
-u32 homeTogether(std::initializer_list<Axis> axes)
+u32 homeTogether(std::initializer_list<Axis> axes, int tool)
 {
     std::for_each(axes.begin(), axes.end(), start);
     while (
         std::any_of(axes.begin(), axes.end(), [](Axis axis) -> bool { return asMyTaskList[axis.master].isRunning; })) {
         RealTime::RT_waitNextNRTCycle();
-        RealTime::RT_sleepMS(cPoll);
+        for (int ms = 0; ms < cPoll; ++ms) {
+            RealTime::RT_sleepMS(1);
+            if (TG::isDrive(tool) && DV::DCMD_isBusy(tool) != 0)
+                for (const Axis axis : axes)
+                    DV::cancelWork(axis.master, Cyclic::CycleNumber);
+        }
     }
     u32 error = 0;
     for (const Axis axis : axes) {

@@ -49,7 +49,7 @@ u32 homeZFirst(const char* firstWait = "I: APPLICATION")
     u32 error = homeTool(cZ);
     if (error == 0) {
         Log::trace(cDebugFrame, "\nI: APPLICATION, waiting for calibration");
-        error = homeTogether({ { cY, cY }, { cX, cX } });
+        error = homeTogether({ { cY, cY }, { cX, cX } }, cZ);
     }
     traceCalibration(0, error);
     Log::trace(cDebugFrame, "\nI: APPLICATION, waiting for input-0 off");
@@ -58,7 +58,7 @@ u32 homeZFirst(const char* firstWait = "I: APPLICATION")
 
 // `work` gets the error so far, and gives it back or its own.
 template<typename Home, typename Work>
-void runMachine(void* block, const TaskFrame::Style& style, Home home, Work work)
+void runMachine(void* block, const TaskFrame::Style& style, Home home, Work work, int otherInput = cStartInput)
 {
     tsAplData& app = *static_cast<tsAplData*>(block);
     TaskFrame frame(app, style);
@@ -68,7 +68,7 @@ void runMachine(void* block, const TaskFrame::Style& style, Home home, Work work
             const u32 result = home();
             error.setForHoming(result);
             frame.endHoming(result);
-        } else if (state == eRun && !error.isCancelled(isOn(cStartInput) || isOn(cGridInput))) {
+        } else if (state == eRun && !error.isCancelled(isOn(cStartInput) || isOn(otherInput))) {
             error.setForProgram(work(app, error.get()));
         }
     }
@@ -80,6 +80,22 @@ TaskFrame::Style introduce(const char* machine)
     TaskFrame::Style style;
     style.loopText = style.parameterText = cDebugFrame;
     return style;
+}
+
+// --- The tool ---
+
+Sequence& up(Sequence& steps, int tool)
+{
+    return steps.then(doZ, tool, 0, paAplData->v_retract);
+}
+
+// Every program begins so. One that was given up may have left the tool in the work, and when its drive has lost its power,
+// it may have sunk there.
+Sequence withToolUp(int enableInput, u32 error, int tool)
+{
+    Sequence steps(enableInput, error);
+    steps.then(DV::DCMD_isReadyToGo, tool);
+    return DV::DCMD_getSetPointPosition(tool) != 0 ? up(steps, tool) : steps;
 }
 
 // --- Routing ---
@@ -112,21 +128,19 @@ public:
     u32 run(u32 error) const
     {
         if (isOn(cStartInput))
-            error = socketsArcAndSquare(withToolUp(cStartInput, error));
+            error = socketsArcAndSquare(withToolUp(cStartInput, error, mMachine.z));
         if (isOn(cGridInput))
-            error = gridOfArcs(withToolUp(cGridInput, error));
+            error = gridOfArcs(withToolUp(cGridInput, error, mMachine.z));
         return error;
     }
 
 private:
-    // A program that was given up may have left it in the work.
-    Sequence withToolUp(int enableInput, u32 error) const
+    Sequence& line(Sequence& steps, i64 x, i64 y, i64 velocity = 0) const
     {
-        Sequence steps(enableInput, error);
-        return DV::DCMD_getSetPointPosition(mMachine.z) != 0 ? up(steps) : steps;
+        return steps.line(x, y, velocity, mMachine.z);
     }
     Sequence& down(Sequence& steps) const { return steps.then(doZ, mMachine.z, mApp.s_depth, mApp.v_z_dip); }
-    Sequence& up(Sequence& steps) const { return steps.then(doZ, mMachine.z, 0, mApp.v_retract); }
+    Sequence& up(Sequence& steps) const { return NApplication::up(steps, mMachine.z); }
     Sequence& arc(Sequence& steps, i64 radius) const
     {
         return steps.then(doArc, radius, cY, mApp.v_routing, mMachine.z);
@@ -135,22 +149,22 @@ private:
     u32 socketsArcAndSquare(Sequence steps) const
     {
         const auto [x, y] = mMachine.start;
-        step(1, steps).line(x, y).pause(cSettle);
+        line(step(1, steps), x, y).pause(cSettle);
         if (step(2, steps).mayGoOn())
             doSocked(steps, static_cast<int>(mApp.n_steps_x), static_cast<int>(mApp.n_steps_y), mApp.ds_socket_x,
                      mApp.ds_socket_y, mApp.s_depth, mApp.t_dwell, mMachine.z);
         if (mMachine.returnsToStart)
-            step(1, steps).line(x, y).pause(cSettle);
+            line(step(1, steps), x, y).pause(cSettle);
         down(step(3, steps));
         checked("arc", arc(step(4, steps), mApp.s_diameter));
         up(step(5, steps));
         down(step(6, steps));
-        step(7, steps).line(x + cPitch, y + cPitch, mApp.v_routing, mMachine.z).pause(cSettle);
-        step(8, steps).line(x + 2 * cPitch, y, mApp.v_routing, mMachine.z).pause(cSettle);
-        step(9, steps).line(x + cPitch, y - cPitch, mApp.v_routing, mMachine.z).pause(cSettle);
-        step(10, steps).line(x, y, mApp.v_routing, mMachine.z).pause(cSettle);
+        line(step(7, steps), x + cPitch, y + cPitch, mApp.v_routing).pause(cSettle);
+        line(step(8, steps), x + 2 * cPitch, y, mApp.v_routing).pause(cSettle);
+        line(step(9, steps), x + cPitch, y - cPitch, mApp.v_routing).pause(cSettle);
+        line(step(10, steps), x, y, mApp.v_routing).pause(cSettle);
         up(step(11, steps));
-        return step(12, steps).line(0, 0).pause(cRest).result();
+        return line(step(12, steps), 0, 0).pause(cRest).result();
     }
 
     u32 gridOfArcs(Sequence steps) const
@@ -159,17 +173,17 @@ private:
         for (int row = 1; row <= cRows; ++row) {
             for (int column = 1; column <= mMachine.columns; ++column) {
                 Log::trace(cDebugInformation, "\nI: APPLICATION, Step: %x", steps.result());
-                checked("vec", steps.line(column * cPitch, row * cPitch)).pause(cSettle);
+                checked("vec", line(steps, column * cPitch, row * cPitch)).pause(cSettle);
                 checked("zdown", down(steps)).pause(cSettle);
                 checked("arc", arc(steps, mApp.s_diameter)).pause(cSettle);
                 checked("zup", up(steps)).pause(cSettle);
             }
         }
-        down(steps.line(mMachine.finale.x, mMachine.finale.y));
+        down(line(steps, mMachine.finale.x, mMachine.finale.y));
         Log::trace(mMachine.finaleTexts, "\nI: APPLICATION, do arc");
         up(arc(steps, mMachine.finaleRadius));
         Log::trace(mMachine.finaleTexts, "\nI: APPLICATION, go park");
-        return checked("re", steps.line(0, 0).pause(100)).pause(cRest).result();
+        return checked("re", line(steps, 0, 0).pause(100)).pause(cRest).result();
     }
 
     const Router& mMachine;
@@ -187,7 +201,7 @@ u32 homePenvik()
     Log::trace(cDebugHoming, "\nI: APPLICATION. Calibration ...");
     u32 error = homeTool(cPenvik.z);
     if (error == 0)
-        error = homeTogether({ { cY, 2 }, { cX, cX } });
+        error = homeTogether({ { cY, 2 }, { cX, cX } }, cPenvik.z);
     if (error == 0)
         Log::trace(cDebugHoming, "\nI: APPLICATION. All drives Calibrated");
     traceCalibration(cDebugInformation, error);
@@ -199,12 +213,12 @@ u32 homePenvik()
 // Both go to the same position on X and Y.
 Sequence& oneAfterTheOther(Sequence& steps, i64 position)
 {
-    return steps.goTo(cX, position).goTo(cY, position);
+    return steps.travel(cX, position, cZ).travel(cY, position, cZ);
 }
 
 Sequence& onALine(Sequence& steps, i64 position)
 {
-    return steps.line(position, position, paAplData->v_feed_meander);
+    return steps.line(position, position, paAplData->v_feed_meander, cZ);
 }
 
 template<Sequence& travel(Sequence&, i64)>
@@ -213,9 +227,7 @@ u32 meander(const tsAplData& app, u32 error)
     constexpr i64 cStart = 20 * cMm;
     if (!isOn(cStartInput))
         return error;
-    Sequence steps(cStartInput, error);
-    if (DV::DCMD_getSetPointPosition(cZ) != 0) // a cancel has left the tool in the work
-        steps.then(doZ, cZ, 0, app.v_retract);
+    Sequence steps = withToolUp(cStartInput, error, cZ);
     travel(step(1, steps), cStart).pause(cSettle);
     step(2, steps)
         .then(doMeander, app.ds_meander_x, app.ds_meander_y, static_cast<int>(app.n_steps_meander_y),
@@ -229,7 +241,7 @@ u32 meander(const tsAplData& app, u32 error)
 void Harlo1ApplicationThread(void* block)
 {
     runMachine(
-        block, introduce("HARLO1"), [] { return homeZFirst(); }, rout<cHarlo1>);
+        block, introduce("HARLO1"), [] { return homeZFirst(); }, rout<cHarlo1>, cGridInput);
 }
 
 void PenvikApplicationThread(void* block)
@@ -238,7 +250,7 @@ void PenvikApplicationThread(void* block)
     TaskFrame::Style style;
     style.loopText = 0;
     style.machinePollMs = 1000;
-    runMachine(block, style, homePenvik, rout<cPenvik>);
+    runMachine(block, style, homePenvik, rout<cPenvik>, cGridInput);
 }
 
 void Harlo2ApplicationThread(void* block)

@@ -19,11 +19,12 @@ namespace {
 
 constexpr int cSettle = 100; // ms after each step of a gantry's start
 
-void stopXAndY()
+void stopBoth(int first, int second)
 {
-    for (const int drive : { cX, cY })
-        startStop(drive, eStop_Profile);
-    for (const int drive : { cX, cY })
+    startStop(first, eStop_Profile);
+    if (second != first)
+        startStop(second, eStop_Profile);
+    for (const int drive : { first, second })
         DCMD_waitSpeedZero(drive);
 }
 
@@ -77,26 +78,26 @@ u32 startLine(i64 x, i64 y, i64 velocity)
 
 } // namespace
 
-u32 waitForXAndY(int tool)
+u32 waitForBoth(int first, int second, int tool)
 {
     const auto outcomeOf = [](int drive) {
         return outcomeOfPositioning(*TG::getDriveDataPointer(static_cast<u16>(drive)));
     };
-    const InWork workOfX(cX), workOfY(cY);
-    Follower followers[] = { cX, cY };
+    const InWork workOfFirst(first), workOfSecond(second);
+    Follower followers[] = { first, second };
     for (;; RealTime::RT_waitNextNRTCycle()) {
-        std::optional<u32> x = outcomeOf(cX), y = outcomeOf(cY);
+        std::optional<u32> outcome = outcomeOf(first), other = outcomeOf(second);
         if (followers[0].hasStuck() || followers[1].hasStuck())
-            x = eE2_FollowingError;
-        u32 error = x.value_or(0) != 0 ? *x : y.value_or(0);
-        for (const int drive : { cX, cY, tool })
+            outcome = eE2_FollowingError;
+        u32 error = outcome.value_or(0) != 0 ? *outcome : other.value_or(0);
+        for (const int drive : { first, second, tool })
             if (const u32 canceled = isWorkCancelled(drive))
                 error = canceled;
         if (error == 0)
             error = outcomeOf(tool).value_or(0);
         if (error != 0)
-            stopXAndY();
-        if (error != 0 || (x && y))
+            stopBoth(first, second);
+        if (error != 0 || (outcome && other))
             return error;
     }
 }
@@ -114,6 +115,11 @@ Sequence& Sequence::home(int drive)
 Sequence& Sequence::setLimits(int drive, i64 lower, i64 upper)
 {
     return then(DCMD_setLowerPositionLimit, drive, lower).then(DCMD_setUpperPositionLimit, drive, upper);
+}
+
+Sequence& Sequence::travel(int drive, i64 target, int tool)
+{
+    return mayGoOn() ? thenUnasked(DCMD_startPositioning, drive, target, 0).thenUnasked(waitForXAndY, tool) : *this;
 }
 
 Sequence& Sequence::line(i64 x, i64 y, i64 velocity, int tool)

@@ -69,9 +69,9 @@ public:
     Sequence& home(int drive);
     Sequence& setLimits(int drive, i64 lower, i64 upper);
 
-    // All of these return when the move has ended. On a line X and Y stop when one of them or the `tool` drops out.
+    // All of these return when the move has ended. In the last three X and Y stop when one of them or the `tool` drops out.
     Sequence& goTo(int drive, i64 target) { return then(DV::DCMD_goPosition, drive, target, 0); }
-    Sequence& goBy(int drive, i64 distance) { return then(DV::DCMD_goPositionRelative, drive, distance, 0); }
+    Sequence& travel(int drive, i64 target, int tool); // X or Y
     Sequence& line(i64 x, i64 y, i64 velocity = 0, int tool = cX);
     Sequence& lineBy(i64 dx, i64 dy);
 
@@ -88,9 +88,13 @@ private:
     Steps mSteps;
 };
 
-// Waits for the end of a line or an arc. Half of it would cut on alone, so an error of one drive stops both, and so does
-// one of the drive that holds the tool in the work.
-u32 waitForXAndY(int tool = cX);
+// Waits for the end of what two drives do together; the second may be the first again. Half of a line or an arc would cut on
+// alone, so an error or a cancel of one drive stops both, and so does one of the drive that holds the tool.
+u32 waitForBoth(int first, int second, int tool);
+inline u32 waitForXAndY(int tool = cX)
+{
+    return waitForBoth(cX, cY, tool);
+}
 
 // A drive that the machine doesn't have is left out, and one that isn't homed is refused: its 0 could be anywhere.
 u32 goToZero(int drive);

@@ -80,13 +80,21 @@ u32 homeOneByOne() // the last error
     return error;
 }
 
+u32 waitForSpindles()
+{
+    const Spindles spindles;
+    if (spindles.begin() == spindles.end())
+        return 0;
+    const int first = spindles.begin()[0], last = spindles.end()[-1];
+    return waitForBoth(first, last, first);
+}
+
 void drillWithAllSpindles(Sequence& steps)
 {
     for (const i64 depth : { i64 { paAplData->s_depth }, i64 { 0 } }) {
         for (const int spindle : Spindles())
             steps.then(DCMD_startPositioning, spindle, depth, 0);
-        for (const int spindle : Spindles())
-            steps.then(DCMD_waitInPosition, spindle);
+        steps.then(waitForSpindles);
     }
 }
 
@@ -99,8 +107,7 @@ u32 drill(u32 error)
     drillPattern(steps, cX, drillWithAllSpindles);
 
     // The enable may have gone while the drills were down: they come out before X and Y go home.
-    for (const int spindle : Spindles())
-        steps.thenUnasked(DCMD_waitInPosition, spindle);
+    steps.thenUnasked(waitForSpindles);
     for (const int spindle : Spindles())
         steps.thenUnasked(DCMD_goPosition, spindle, 0, 0);
     for (const int drive : { cX, cY })

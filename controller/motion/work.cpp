@@ -57,11 +57,12 @@ void beginWork()
 
 void goOnWorking()
 {
+    const u64 now = Cyclic::CycleNumber; // first: a cancel that comes meanwhile is for the new round
     const Work work;
     if (work && work.hasMissedACancel())
         *work.drives = 0;
     else
-        beginWork();
+        shareWork(now);
 }
 
 u64 beginOfWork()

@@ -18,10 +18,11 @@ void goOnWorking();
 u64 beginOfWork(); // in cycles
 void shareWork(u64 begin);
 
+void cancelWork(int drive, u64 cycle); // of any task: what has begun until then, and in that one, too
+
 // --- For the stage ---
 
-void cancelWork(int drive, u64 cycle); // what has begun until then, and in that one, too
-bool isLeavingWork(int drive);         // it was cancelled, and still brakes
+bool isLeavingWork(int drive); // it was cancelled, and still brakes
 bool isAtWork(int drive);
 
 // --- For all that move drives. A gantry is cancelled with either drive. ---

@@ -5,7 +5,6 @@
 // The functions PQ2_* are the controller's own; the host's library has others of the same names.
 #pragma once
 
-#include "cyclic.h"
 #include "drive.h"
 #include "errorcodes.h"
 #include "gantry.h"
@@ -36,8 +35,8 @@ u32 PQ2_turnOff(u16 drive); // after a job, failed or not, unless the host has s
 // the host has switched it on since.
 u32 Calibrate(u16 drive, i64 position);
 
-// By the host or a fault reaction, which then switch off the drive and its slave: whoever is switching them on gives up.
-void noteOffWithSlave(u16 drive, u64 reactionCycle = Cyclic::CycleNumber);
+// By the host, which then switches off the drive and its slave: whoever is switching them on gives up.
+void noteOffWithSlave(u16 drive);
 bool isAnyOffSince(u16 mask); // of the drives or their slaves, since the calling task's command
 
 // Switches a drive on or homes it. What fails because that is switched off meanwhile has many names.

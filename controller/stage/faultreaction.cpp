@@ -2,6 +2,7 @@
 #include "driveroutines.h"
 
 #include "commandline.h"
+#include "cyclic.h"
 #include "drive.h"
 #include "drivechecks.h"
 #include "errorcodes.h"
@@ -9,6 +10,7 @@
 #include "log.h"
 #include "machinestop.h"
 #include "mailbox.h"
+#include "powerorders.h"
 #include "realtime.h"
 
 #include <algorithm>
@@ -20,12 +22,17 @@ namespace {
 using namespace DV;
 using NCmdLine::cDebugInformation;
 
+// With its slave, also in a gantry that only an application or the CNC has coupled.
 void switchOff(u16 drive, u64 reactionCycle)
 {
-    noteOffWithSlave(drive, reactionCycle);
+    const TG::tsDriveData& data = dataOf(drive);
+    const bool isCoupled = hasFlag(data, TG::cDFR_GantryMaster);
+    const u16 slave = isCoupled ? u16 { data.gantry_SlaveAxis } : gantrySlaveOf(drive).value_or(drive);
+    noteOff(drive, reactionCycle);
+    noteOff(slave, reactionCycle);
     DCMD_turnOff(drive);
-    if (const std::optional<u16> slave = gantrySlaveOf(drive))
-        DCMD_turnOff(*slave);
+    if (slave != drive)
+        DCMD_turnOff(slave);
 }
 
 std::optional<u16> followed[cMailboxDrives]; // in a job: the drive whose reaction counts for this one, too

@@ -108,11 +108,21 @@ bool isMoving(u16 drive)
     return commanderOf(drive) != drive || data.sg_cmd != SG::eCmd_None || !stands;
 }
 
+// An application or the CNC may wait with a drive at rest, between two moves or for a cover. It would go on after the stop,
+// or switch the drive on in it. The slave of a gantry moves with its master, which reacts for both.
+void endWaitingWork(u16 drive)
+{
+    const bool isLed = dataOf(drive).sg_function == TG::SG_STATE_Gantry;
+    if (!isLed && hasFaultReaction(drive) && lastOther > settledIn[drive])
+        DV::cancelWork(drive, lastOther);
+}
+
 // For a drive that has reacted, or had no command since the start. Applications and the CNC move it all the same. The errors
 // of drives don't count: a homing that looks for its limit switch would stop itself.
 bool mustReactAnew(u16 drive)
 {
     if (!isMoving(drive)) {
+        endWaitingWork(drive);
         reactions[drive] = Reaction::None;
         settledIn[drive] = Cyclic::CycleNumber;
         return false;

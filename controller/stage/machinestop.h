@@ -8,8 +8,8 @@
 //   a drive that moves without one    heeds every stop since its task last looked: in a gear, for a job or an application
 //   a drive that rests                heeds what is wrong now, but not the old errors of drives that are being switched on
 //                                     or homed: the first to come on would lose its power again for the others
-//   a drive that has reacted          heeds nothing until its next command. But when somebody moves it all the same, it
-//                                     heeds the door and a silent host
+//   a drive that has reacted          heeds nothing until its next command. But when an application or the CNC works with
+//                                     it all the same, they heed the door and a silent host
 #pragma once
 
 #include "NTypes.h"

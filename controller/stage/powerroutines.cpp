@@ -93,10 +93,10 @@ u32 PQ2_turnOff(u16 drive)
 
 // --- Orders ---
 
-void noteOffWithSlave(u16 drive, u64 reactionCycle)
+void noteOffWithSlave(u16 drive)
 {
     for (const u16 each : withSlave(drive))
-        noteOff(each, reactionCycle);
+        noteOff(each);
 }
 
 bool isAnyOffSince(u16 mask)

@@ -888,6 +888,70 @@ INSTANTIATE_TEST_SUITE_P(, Cutting,
                                          ToolCase { 13, 2, cStart }),
                          [](const auto& test) { return "InMode" + std::to_string(test.param.mode); });
 
+namespace {
+
+// Its drive drops out while it is up, and it sinks into the work.
+struct SunkenTool : ToolInTheWork {
+    void SetUp() override
+    {
+        setApplicationParameter("ds_meander_x", 100.0);
+        setApplicationParameter("ds_meander_y", 100.0);
+        setApplicationParameter("n_steps_meander_y", 1u);
+        setApplicationParameter("n_steps_x", 2u);
+        setApplicationParameter("ds_socket_x", 100.0);
+        start(GetParam().mode);
+        tool.z = GetParam().z;
+    }
+    void sink()
+    {
+        constexpr double cToStop = 15; // mm
+        axis(tool.z).raiseFault = eE2_MotorTemperature;
+        tool.watchFor(2);
+        tool.dragged = 0;
+        axis(tool.z).position += 5 * cMm;
+        tool.watchFor(10 * cSecond);
+        EXPECT_LT(tool.dragged, cToStop);
+        setInput(cStart, false);
+        setInput(GetParam().enable, false);
+        tool.watchFor(5 * cSecond);
+    }
+    static bool isTravelling() { return std::abs(drive(0).sg_v_out) > 200 * cIncrement; }
+};
+
+} // namespace
+
+TEST_P(SunkenTool, IsDraggedNowhere)
+{
+    setInput(cStart, true);
+    ASSERT_TRUE(tool.watchUntil([] { return drive(0).sg_v_out != 0; }));
+    sink();
+
+    for (const size_t plunges : { 0, 1, 2 }) {
+        SCOPED_TRACE(plunges);
+        DV::DCMD_clearFlags(0, TG::cDFR_IsCalibrated);
+        app().State = eWaitPower;
+        setInput(cStart, true);
+        ASSERT_TRUE(tool.watchUntil([] { return isHomed(0); }));
+        work();
+        tool.plunges.clear();
+        ASSERT_TRUE(tool.watchUntil(
+            [&] { return tool.plunges.size() >= plunges && trueWay(tool.z) < 0.01 && isTravelling(); }));
+        sink();
+        tool.dragged = 0;
+        setInput(GetParam().enable, true);
+        tool.watchFor(10 * cSecond);
+        EXPECT_EQ(tool.dragged, 0);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, SunkenTool,
+                         testing::Values(ToolCase { 11, 3, cStart }, ToolCase { 12, 2, cStart }, ToolCase { 12, 2, 2 },
+                                         ToolCase { 13, 2, cStart }, ToolCase { 14, 2, cStart }),
+                         [](const auto& test) {
+                             return "InMode" + std::to_string(test.param.mode) + "By"
+                                    + std::to_string(test.param.enable);
+                         });
+
 TEST_F(Application, DoesNotWaitForAHomingThatGotNoTask)
 {
     start(12);

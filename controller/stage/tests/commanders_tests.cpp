@@ -184,6 +184,23 @@ TEST_P(BesideAnApplication, ADoorThatOpensWithTheFirstMoveStopsIt)
         }
 }
 
+TEST_P(BesideAnApplication, ADoorThatIsOpenForAMomentEndsItsHomingAlsoBetweenTwoSteps)
+{
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    for (double seconds = 0.02; seconds < 12; seconds += 0.02 + seconds / 20) {
+        SCOPED_TRACE(seconds);
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        startHoming();
+        host.wait(seconds);
+        setInput(cDoor, false);
+        host.wait(0.02);
+        setInput(cDoor, true);
+        EXPECT_LT(millimetresIn(10), 1);
+        host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+        host.exchange();
+    }
+}
+
 TEST_P(BesideAnApplication, NothingSetsOffWhileTheDoorIsOpen)
 {
     block().StoppingMask = block().StoppingInputs = 1 << cDoor;
@@ -340,17 +357,90 @@ TEST_F(BesideTheCommandApplication, TheCncHomesADriveRightBehindTheCancelOfAnArc
     }
 }
 
-// It travels 100 mm to and fro while the operator holds the start input.
-TEST_F(Commanders, ACancelEndsAProgramAndTheHostCanMoveTheDriveAtOnce)
+// Both drills are on their way down, 40 mm deep.
+TEST_F(Commanders, ACancelOfOneDrillStopsBoth)
 {
-    startWith({ "-demo", "-m", "1" });
-    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eWaitPower; }));
+    constexpr int cDrill = 59, cHomeAgain = 58;
+    startWith({ "-demo", "-m", "9" });
+    NApplication::tsAplData& app = *NApplication::paAplData;
+    app.s_depth = 40 * cOneMillimetre;
+    for (const u16 drives : { 1 << 2, 1 << 3, 1 << 2 | 1 << 3 }) {
+        SCOPED_TRACE(drives);
+        setInput(cHomeAgain, true);
+        host.wait(0.01);
+        setInput(cHomeAgain, false);
+        host.wait(0.01);
+        ASSERT_TRUE(host.waitUntil([&] { return app.State == NApplication::eRun; }, 100));
+        const std::array<i32, 2> up = { axis(2).position, axis(3).position };
+        setInput(cDrill, true);
+        ASSERT_TRUE(host.waitUntil([&] { return axis(2).position > up[0] + cMillimetre; }, 20));
+        cancel(drives);
+        host.wait(20);
+        EXPECT_LT(axis(2).position, up[0] + 5 * cMillimetre);
+        EXPECT_LT(axis(3).position, up[1] + 5 * cMillimetre);
+        setInput(cDrill, false);
+    }
+}
+
+// An input that starts nothing there.
+TEST_F(Commanders, AMeanderStartsAgainAfterACancelWhateverInput2Says)
+{
+    startWith({ "-demo", "-m", "13" });
+    NApplication::paAplData->ds_meander_y = cOneMillimetre;
+    setInput(2, true);
     setInput(1, true);
-    host.wait(15);
+    ASSERT_TRUE(host.waitUntil([] { return DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }, 100));
     setInput(1, false);
-    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eRun; }));
-    ASSERT_EQ(host.run(1, eCMD_FaultReset), 0u);
-    NApplication::paAplData->ds_master = 100 * cOneMillimetre;
+    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eRun; }, 100));
+    for (int round = 0; round < 2; ++round) {
+        setInput(1, true);
+        EXPECT_GT(millimetresIn(1), 1);
+        cancel(cAll);
+        setInput(1, false);
+        host.wait(10);
+    }
+}
+
+namespace {
+
+// It travels 100 mm to and fro while the operator holds the start input.
+struct ToAndFro : Commanders {
+    void SetUp() override
+    {
+        startWith({ "-demo", "-m", "1" });
+        ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eWaitPower; }));
+        setInput(1, true);
+        host.wait(15);
+        setInput(1, false);
+        ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eRun; }));
+        ASSERT_EQ(host.run(1, eCMD_FaultReset), 0u);
+        NApplication::paAplData->ds_master = 100 * cOneMillimetre;
+    }
+};
+
+} // namespace
+
+TEST_F(ToAndFro, StaysWhereItRestsWhenTheDoorOpensThere)
+{
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    InitPar[1].FaultReactionCode = eFR_Stop;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    for (int round = 0; round < 2; ++round) {
+        setInput(1, true);
+        EXPECT_GT(millimetresIn(1), 1);
+        ASSERT_TRUE(host.waitUntil([] { return Machine::drive(1).sg_function == TG::SG_STATE_Hold; }));
+        host.wait(0.03);
+        setInput(cDoor, false);
+        host.wait(0.02);
+        setInput(cDoor, true);
+        EXPECT_LT(millimetresIn(5), 0.01);
+        setInput(1, false);
+        host.wait(0.01);
+    }
+}
+
+TEST_F(ToAndFro, ACancelEndsItAndTheHostCanMoveTheDriveAtOnce)
+{
     for (const double seconds : { 0.11, 0.3, 0.8, 2.13, 4.2 }) {
         SCOPED_TRACE(seconds);
         setInput(1, true);
@@ -491,6 +581,75 @@ TEST_F(BesideTheCnc, ACoverThatIsTheDoorToTakesThePowerInItsMoves)
         setInput(cCover, true);
         EXPECT_LT(millimetresIn(2), 0.01);
         EXPECT_NE(result(0), 0u);
+    }
+}
+
+TEST_F(BesideTheCnc, AStopEndsAMoveThatWaitsForItsCover)
+{
+    startWith({ "-k88" });
+    const struct {
+        const char* name;
+        int input; // opens and closes while the move waits
+        bool isArmed;
+        u8 reaction;
+        u32 result;
+    } stops[] = {
+        { "a door", cDoor, true, eFR_Stop, eERR_CommandCanceled },
+        { "the cover itself", cCover, true, eFR_Stop, eERR_CommandCanceled },
+        { "a door that the drive ignores", cDoor, true, eFR_None, 0 },
+        { "a door that isn't armed", cDoor, false, eFR_Stop, 0 },
+    };
+    for (const bool isKnownToTheStage : { false, true }) {
+        for (const auto& [name, input, isArmed, reaction, expected] : stops) {
+            SCOPED_TRACE(testing::Message() << name << ", " << isKnownToTheStage);
+            ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+            if (isKnownToTheStage) {
+                ASSERT_EQ(host.run(0, eCMD_FaultReset), 0u);
+            }
+            block().StoppingMask = block().StoppingInputs = static_cast<u16>(1 << input);
+            InitPar[0].FaultReactionCode = reaction;
+            if (isArmed)
+                host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+            give(0, NKrt88::CMD_Pos, 200 * cMillimetre);
+            host.wait(0.5);
+            setInput(cCover, false);
+            host.wait(1);
+            setInput(input, false);
+            host.wait(0.02);
+            setInput(input, true);
+            host.wait(0.1);
+            setInput(cCover, true);
+            if (expected == 0)
+                EXPECT_GT(millimetresIn(1), 1);
+            else
+                EXPECT_LT(millimetresIn(1), 0.01);
+            EXPECT_EQ(result(0), expected);
+            host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+            host.exchange();
+        }
+    }
+}
+
+// The stage knows nothing of that gantry.
+TEST_F(BesideTheCnc, AnOpenDoorTakesThePowerOfBothDrivesOfItsGantry)
+{
+    startWithGantry();
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    for (const u8 reaction : { eFR_Off, eFR_StopOff }) {
+        SCOPED_TRACE(+reaction);
+        InitPar[0].FaultReactionCode = InitPar[1].FaultReactionCode = reaction;
+        ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+        host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+        give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+        host.wait(0.5);
+        setInput(cDoor, false);
+        host.wait(1);
+        EXPECT_FALSE(hasPower(0));
+        EXPECT_FALSE(hasPower(1));
+        EXPECT_NE(result(0), 0u);
+        setInput(cDoor, true);
+        host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
+        host.exchange();
     }
 }
 

@@ -167,6 +167,15 @@ TEST_F(Commands, ACancelIsNeverOverwrittenByAStart)
     }
 }
 
+TEST_F(Commands, EachCancelOfADriveAtRestReachesTheControllerHoweverLongTheCycle)
+{
+    PQ2_setCycleTime(3000);
+    for (u32 i = 1; i <= 300; ++i) {
+        ASSERT_EQ(PQ2_cancelCommand(2), PQ2_OK);
+        ASSERT_EQ(peer.cancels, i);
+    }
+}
+
 TEST_F(Commands, AnEarlierErrorDoesntCountWhileAJobRuns)
 {
     const std::pair<const char*, int (*)()> jobs[] = {

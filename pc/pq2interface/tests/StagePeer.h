@@ -122,6 +122,7 @@ public:
     std::atomic<bool> dead { false };
     std::atomic<bool> parametrised { true };
     std::atomic<u32> cycles { 0 };
+    std::atomic<u32> cancels { 0 }; // it can't tell two from one that stays
 
 private:
     struct SAxis {
@@ -154,6 +155,7 @@ private:
         tsPDO_ACT_DRV& status = mpMemory->status.DRV[drive];
         const tsPDO_SPT_DRV record = mpMemory->command.DRV[drive];
         const bool isWhole = std::memcmp(&record, &axis.seen, sizeof record) == 0; // the server isn't writing it
+        cancels += record.Command == eCMD_cancelCommand && axis.seen.Command != eCMD_cancelCommand;
         axis.seen = record;
         if (isWhole && !axis.running && isPending(record.Control, axis.flags))
             begin(drive, record);

@@ -225,6 +225,7 @@ int CPQ2_CyclicThread::exchange()
     const bool hasCycled = !mEchoes || (status.HDR.state ^ mImages.status.HDR.state) & ePSTATE_HeartBeat;
     if (hasCycled)
         noteCycle();
+    mImages.heldCancels = wereCancelled | (hasCycled ? u16 {} : mImages.heldCancels);
     mImages.status = status;
     clearCodes(wereBusy & ~mImages.busy());
     if (hasCycled) // a drive at rest has heard its cancel, and would take the next one for the same

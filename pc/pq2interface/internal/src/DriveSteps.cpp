@@ -196,7 +196,10 @@ int PQ2_cancelCommand(uint16_t drives)
         return refused;
     Runs runs;
     const int sent = onConnection(&CPQ2_CyclicThread::cancelRecords, drives, runs);
-    return sent ? sent : waitForEnd(drives, runs);
+    if (const int result = sent ? sent : waitForEnd(drives, runs))
+        return result;
+    // Else the controller would take the next one for this.
+    return waitUntil(drives, [](const SImages& now) { return u16(~(now.cancelled() | now.heldCancels)); });
 }
 
 // --- Waiting ---

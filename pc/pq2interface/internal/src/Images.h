@@ -30,7 +30,8 @@ struct SImages {
     NLxc40::tsPDO_SPT command;
     NLxc40::tsPDO_ACT status;
     std::array<u8, NLxc40::cMailboxDrives> cyclesToNotice {}; // until the controller has surely read a drive's record
-    u16 oldErrors = 0; // the set of drives that show an error from before the command that they run
+    u16 oldErrors = 0;   // the set of drives that show an error from before the command that they run
+    u16 heldCancels = 0; // those for which the controller may not have seen yet that a cancel was taken back
     std::array<u8, NLxc40::cMailboxDrives> started {}; // the codes of the last commands, also after their end
 
     double position(u16 drive) const { return status.DRV[drive].s_actual / cUnitsPerMm; } // mm

@@ -296,8 +296,10 @@ void drill()
     bool isPauseAsked = false;
     for (int idle = 0; idle < 2;) { // a rewind is idle for a moment, too
         obeyKeyboard(isPauseAsked);
-        if (isInterrupted)
+        if (isInterrupted) {
             PQ2_doProgramCommand(PQ2_ABORT);
+            PQ2_cancelCommand(cStage);
+        }
         const int state = PQ2_getProgramState();
         holes += showShots();
         if (state == PQ2_PAUSED && std::exchange(isPauseAsked, false))

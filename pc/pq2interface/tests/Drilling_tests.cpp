@@ -150,6 +150,19 @@ TEST_F(DrillingWithDoor, NothingBeginsToMoveAfterCtrlC)
     }
 }
 
+TEST_F(DrillingWithDoor, CtrlCStopsTheStageOnItsWayToAStripe)
+{
+    writeFile(mFile, "%FSLAX33Y33*%%MOMM*%G54D10*X190000Y1000D03*X1000D03*M02*");
+    start();
+    EXPECT_TRUE(says("start: 0"));
+    const i32 home = board_drive(cX).position;
+    EXPECT_TRUE(eventually([=] { return std::abs(board_drive(cX).position - home) > 20'000; }));
+    ::kill(pid_t(mHost.processId()), SIGINT);
+    const i32 place = board_drive(cX).position;
+    EXPECT_EQ(end(), 1) << mSaid.toStdString();
+    EXPECT_LT(std::abs(board_drive(cX).position - place), 100'000) << mSaid.toStdString();
+}
+
 TEST_F(DrillingWithDoor, EachHoleIsFiredOnceThoughTheDoorOpensInAPause)
 {
     start();

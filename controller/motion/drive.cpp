@@ -102,6 +102,8 @@ u32 checkStart(int drive)
 
 u32 refuseAsBusy(int drive)
 {
+    if (beginOfWork() == 0) // an application or the CNC would take the place where the host stops its move for the target
+        cancelWork(drive, Cyclic::CycleNumber);
     SG::stopActualPosition(static_cast<u16>(drive), false);
     Log::trace(NCmdLine::cDebugErrors, "\nPOS, Positioning already active");
     return eERR_ChangeOnTheFly;

@@ -542,6 +542,21 @@ TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)
     }
 }
 
+// The host's command is refused, but stops the drive.
+TEST_F(BesideTheCnc, AMoveThatTheHostInterruptsHasNotArrived)
+{
+    startWith({ "-k88" });
+    for (int cycles = 100; cycles < 120; ++cycles) {
+        SCOPED_TRACE(cycles);
+        ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+        give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+        Machine::runCycles(cycles);
+        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 50 * cMillimetre }), eERR_ChangeOnTheFly);
+        EXPECT_EQ(result(0), eERR_CommandCanceled);
+        EXPECT_LT(millimetresIn(1), 0.1);
+    }
+}
+
 TEST_F(BesideTheCnc, ACoverThatStaysOpenKeepsNoDriveFromTheHost)
 {
     startWith({ "-k88" });

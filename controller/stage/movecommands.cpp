@@ -3,6 +3,7 @@
 #include "commands.h"
 
 #include "commandline.h"
+#include "cyclic.h"
 #include "drive.h"
 #include "drivechecks.h"
 #include "driveroutines.h"
@@ -15,6 +16,7 @@
 #include "mathematics.h"
 #include "steps.h"
 #include "vx2.h"
+#include "work.h"
 
 #include <algorithm>
 #include <utility>
@@ -224,9 +226,20 @@ u32 waitForVector(Goal goalX, Goal goalY)
     return eERR_CommandCanceled;
 }
 
+// It takes them from an application or the CNC, which would take its end for that of their own move.
+void takeFromWork(Drives drives)
+{
+    for (const u16 drive : drives)
+        if (isAtWork(drive))
+            cancelWork(drive, Cyclic::CycleNumber);
+    for (const u16 drive : drives)
+        waitForEndOfWork(maskOf(drive));
+}
+
 u32 vector(const Command& command)
 {
     const u16 x = command.drive, y = command.P0;
+    takeFromWork({ x, y });
     holdDrives({ x, y });
     const SavedProfile profile(x);
     clearEncoderRemainder(x, "Vector. Clear Encoder-B.");

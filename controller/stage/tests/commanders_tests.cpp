@@ -542,18 +542,24 @@ TEST_F(BesideTheCnc, ACancelOfTheHostEndsWhatItDoes)
     }
 }
 
-// The host's command is refused, but stops the drive.
 TEST_F(BesideTheCnc, AMoveThatTheHostInterruptsHasNotArrived)
 {
     startWith({ "-k88" });
+    for (const int drive : { 0, 1 })
+        ASSERT_EQ(command(drive, NKrt88::CMD_Cal), 0u);
     for (int cycles = 100; cycles < 120; ++cycles) {
         SCOPED_TRACE(cycles);
-        ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
-        give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
-        Machine::runCycles(cycles);
-        EXPECT_EQ(host.run(0, eCMD_goPosition, { 0, 50 * cMillimetre }), eERR_ChangeOnTheFly);
-        EXPECT_EQ(result(0), eERR_CommandCanceled);
-        EXPECT_LT(millimetresIn(1), 0.1);
+        const auto interruptWith = [&](u8 code, StageHost::Parameters parameters) {
+            give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+            Machine::runCycles(cycles);
+            const u32 answer = host.run(0, code, parameters);
+            EXPECT_EQ(result(0), eERR_CommandCanceled);
+            EXPECT_LT(millimetresIn(1), 0.1);
+            EXPECT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+            return answer;
+        };
+        EXPECT_EQ(interruptWith(eCMD_goPosition, { 0, 50 * cMillimetre }), eERR_ChangeOnTheFly); // which stops the drive
+        EXPECT_EQ(interruptWith(eCMD_doVector, { 1, 50 * cMillimetre, 10 * cMillimetre }), 0u);
     }
 }
 

@@ -100,9 +100,10 @@ u32 checkStart(int drive)
     return xDCMD_getError(drive);
 }
 
+// An application or the CNC would take the place where the host stops its move for the target.
 u32 refuseAsBusy(int drive)
 {
-    if (beginOfWork() == 0) // an application or the CNC would take the place where the host stops its move for the target
+    if (beginOfWork() == 0)
         cancelWork(drive, Cyclic::CycleNumber);
     SG::stopActualPosition(static_cast<u16>(drive), false);
     Log::trace(NCmdLine::cDebugErrors, "\nPOS, Positioning already active");

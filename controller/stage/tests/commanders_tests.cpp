@@ -558,7 +558,7 @@ TEST_F(BesideTheCnc, AMoveThatTheHostInterruptsHasNotArrived)
             EXPECT_EQ(command(0, NKrt88::CMD_Cal), 0u);
             return answer;
         };
-        EXPECT_EQ(interruptWith(eCMD_goPosition, { 0, 50 * cMillimetre }), eERR_ChangeOnTheFly); // which stops the drive
+        EXPECT_EQ(interruptWith(eCMD_goPosition, { 0, 50 * cMillimetre }), eERR_ChangeOnTheFly);
         EXPECT_EQ(interruptWith(eCMD_doVector, { 1, 50 * cMillimetre, 10 * cMillimetre }), 0u);
     }
 }

@@ -38,9 +38,11 @@ bool watchHeartBeat(tsLxc40& block)
 {
     const u8 heartBeat = block.PDO_SPT.HDR.Control & ePCTRL_HeartBeat;
     bool isLost = false;
+    ++block.HostSilence;
     if (heartBeat != lastHeartBeat) {
         lastHeartBeat = heartBeat;
         noteExchange();
+        block.HostSilence = 0;
         HeartBeatTimer = static_cast<u32>(HeartBeatTime);
         setHostPresent(true);
     } else if (HeartBeatTimer > 0) {

@@ -99,6 +99,7 @@ bool readDrives(CParamFile* file, void (*readDrive)(DriveReader&, tsInitPar&, ts
         resetEncoderEmulation(InitPar[drive]);
         readDrive(reader, InitPar[drive], psQN_Lxc40->LOCALS[drive]);
         psQN_Lxc40->LOCALS[drive].PixelResolution = InitPar[drive].PIXEL_RESOLUTION;
+        psQN_Lxc40->LOCALS[drive].FaultReactionCode = InitPar[drive].FaultReactionCode;
         good = readCompensationFile(drive) == 0 && reader.result() == 0 && good;
     }
     return readTableCompensationFile(0) == 0 && good;
@@ -329,6 +330,7 @@ u32 loadParameter()
     CParamFile file;
     file.openParamFile(true, QString::fromLocal8Bit(sCmdLine.ParameterFile), true);
     const bool good = isVersion1(file) ? loadParameter_V1(&file) : loadParameter_V2(&file);
+    psQN_Lxc40->HeartBeatTime = HeartBeatTime;
     return good ? 0 : u32 { eERR_WrongParameterValue };
 }
 

@@ -40,8 +40,8 @@ struct tsLocals {
     u8 Gantry;       // not 0: this is the master of a gantry
     u8 GantryAxisId; // its slave
     u8 FaultReactionDone;
-    u8 reserved7;
-    i64 TargetPosition; // units of the drive
+    u8 FaultReactionCode; // EFaultReaction, as it was read
+    i64 TargetPosition;   // units of the drive
     i64 VelocitySetpoint;
     i16 EncCounterMax;
     u8 reserved26[2];
@@ -60,7 +60,9 @@ struct tsLxc40 {
     u32 StoppingInputs; // the machine may run while inputs 0 to 31, masked with StoppingMask, are these
     u32 StoppingMask;
     u32 ReservedOutputMask; // outputs 0 to 31 that don't follow the host
-    u8 reserved916[16];
+    i32 HeartBeatTime;      // cycles that the host may be silent, as it was read; 0: as long as it likes
+    u32 HostSilence;        // cycles since a host's last exchange, or since the start
+    u8 reserved924[8];
     i32 LXC40_TEST[16]; // the three test objects only hold what a client writes
     u16 FOCUS_DEBUG;    // bits eFD_BN_
     u8 EcatCycleTime;   // ms

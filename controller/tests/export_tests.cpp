@@ -195,7 +195,7 @@ TEST_F(Export, DescribesTheScannerStageAsHostsKnowIt)
     expectKnown(objects, 56,
                 { { 0x1300, 0x1303 },
                   { 0x1305, 0x1309 },
-                  { 0x1310, 0x13C9 },
+                  { 0x1310, 0x13CE },
                   { 0x3800, 0x3802 },
                   { 0x3804, 0x380A },
                   { 0x380F, 0x380F } });

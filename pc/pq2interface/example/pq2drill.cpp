@@ -56,6 +56,15 @@ bool isDoorOpen()
     return causes & cStoppingInput;
 }
 
+void tellWhetherArmed()
+{
+    constexpr uint32_t cControl = 0x1310; // an object of the controller
+    constexpr uint8_t cIsArmed = 1 << 6;
+    uint8_t control = 0;
+    if (PQ2_readObject(0, cControl, 0, sizeof control, &control) == PQ2_OK && !(control & cIsArmed))
+        std::fputs("The machine stop isn't armed, so an open door stops nothing.\n", stderr);
+}
+
 // A command that the controller refuses succeeds as a call, and leaves its drive faulty.
 bool report(const char* step, int result)
 {
@@ -361,6 +370,7 @@ int main(int argc, char** argv)
     if (isLoaded && pulseTimes.empty()) {
         std::fputs("To drill it, name each tool with its pulse time in µs, such as 10=100.\n", stderr);
     } else if (isLoaded && connect()) {
+        tellWhetherArmed();
         if (switchOn() && home())
             drill();
         PQ2_cancelCommand(cStage);

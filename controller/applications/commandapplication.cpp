@@ -143,7 +143,6 @@ u16 CommandTask::doState(u16 state)
     case eWaitPower:
         tracePowerOk();
         mIsFresh = true;
-        mOrder = beginOfWork();
         return eSwitchOn;
     case eSwitchOn:
         if (!NPower::isPowerOk())

@@ -40,7 +40,7 @@ u32 setSpeed(int drive, i64 velocity)
 void cutBy(Sequence& steps, int drive, i64 distance, int tool)
 {
     const i64 target = DCMD_getSetPointPosition(drive) + distance;
-    if (steps.travel(drive, target, tool).result() == 0)
+    if (steps.then(DCMD_startPositioningRelative, drive, distance, 0).thenUnasked(waitForXAndY, tool).result() == 0)
         return;
     Log::trace(NCmdLine::cDebugErrors, "\nERR %c, result: %x, Pos: %x:%08x", drive == cX ? 'x' : 'y', steps.result(),
                upperHalf(target), lowerHalf(target));

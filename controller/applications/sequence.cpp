@@ -119,7 +119,8 @@ Sequence& Sequence::setLimits(int drive, i64 lower, i64 upper)
 
 Sequence& Sequence::travel(int drive, i64 target, int tool)
 {
-    return mayGoOn() ? thenUnasked(DCMD_startPositioning, drive, target, 0).thenUnasked(waitForXAndY, tool) : *this;
+    return mayGoOn() ? thenUnasked(DCMD_startPositioning, drive, target, 0).thenUnasked(waitForBoth, drive, drive, tool)
+                     : *this;
 }
 
 Sequence& Sequence::line(i64 x, i64 y, i64 velocity, int tool)

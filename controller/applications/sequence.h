@@ -69,9 +69,9 @@ public:
     Sequence& home(int drive);
     Sequence& setLimits(int drive, i64 lower, i64 upper);
 
-    // All of these return when the move has ended. In the last three X and Y stop when one of them or the `tool` drops out.
+    // All of these return when the move has ended. On a line X and Y stop when one of them or the `tool` drops out.
     Sequence& goTo(int drive, i64 target) { return then(DV::DCMD_goPosition, drive, target, 0); }
-    Sequence& travel(int drive, i64 target, int tool); // X or Y
+    Sequence& travel(int drive, i64 target, int tool); // the same, but the drive also stops when the tool drops out
     Sequence& line(i64 x, i64 y, i64 velocity = 0, int tool = cX);
     Sequence& lineBy(i64 dx, i64 dy);
 

@@ -108,12 +108,17 @@ bool isMoving(u16 drive)
     return commanderOf(drive) != drive || data.sg_cmd != SG::eCmd_None || !stands;
 }
 
+// The slave of a gantry, whoever has coupled it: its master reacts for both.
+bool isLedByMaster(u16 drive)
+{
+    return dataOf(drive).sg_function == TG::SG_STATE_Gantry;
+}
+
 // An application or the CNC may wait with a drive at rest, between two moves or for a cover. It would go on after the stop,
-// or switch the drive on in it. The slave of a gantry moves with its master, which reacts for both.
+// or switch the drive on in it.
 void endWaitingWork(u16 drive)
 {
-    const bool isLed = dataOf(drive).sg_function == TG::SG_STATE_Gantry;
-    if (!isLed && hasFaultReaction(drive) && lastOther > settledIn[drive])
+    if (!isLedByMaster(drive) && hasFaultReaction(drive) && lastOther > settledIn[drive])
         DV::cancelWork(drive, lastOther);
 }
 
@@ -226,14 +231,15 @@ bool mustReact(u16 drive)
     if (isMoving(drive))
         return isStopped() || unheeded[drive] != 0;
     unheeded[drive] = 0;
-    return !isPending(controlWord(drive), stateOf(drive)) && isStopped(errorsForResting(drive));
+    return !isLedByMaster(drive) && !isPending(controlWord(drive), stateOf(drive))
+           && isStopped(errorsForResting(drive));
 }
 
 void noteReaction(u16 drive)
 {
     localsOf(drive).FaultReactionDone = 1;
     reactions[drive] = Reaction::Braking;
-    settledIn[drive] = Cyclic::CycleNumber;
+    settledIn[drive] = Cyclic::CycleNumber - 1; // what it reacts to also ends waiting work
 }
 
 void noteParking(u16 drive)

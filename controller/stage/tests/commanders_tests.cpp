@@ -332,6 +332,28 @@ TEST_F(BesideTheCommandApplication, ADriveThatIsOffStaysSoWhenAnotherOneFails)
     EXPECT_TRUE(hasPower(1));
 }
 
+// It switches on and homes by itself when the mains come back, but not after a stop.
+TEST_F(BesideTheCommandApplication, NothingSetsOffWhenADoorThatCutsTheMainsCloses)
+{
+    startIt();
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    InitPar[0].FaultReactionCode = eFR_Stop;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    for (const bool isHeld : { true, false }) {
+        SCOPED_TRACE(isHeld);
+        hold(eToggle);
+        setInput(cDoor, false);
+        TG::psPowerData->PowerFlagRegister = TG::cPFR_PowerOff;
+        host.wait(1);
+        if (!isHeld)
+            board_panel().inputs[0] = cWell & ~(1 << cDoor);
+        host.wait(1);
+        TG::psPowerData->PowerFlagRegister = 0;
+        setInput(cDoor, true);
+        EXPECT_LT(millimetresIn(20), 0.01);
+    }
+}
+
 TEST_F(BesideTheCommandApplication, AFailedGearKeepsNoDriveFromTheHost)
 {
     startIt();
@@ -399,6 +421,25 @@ TEST_F(Commanders, AMeanderStartsAgainAfterACancelWhateverInput2Says)
         setInput(1, false);
         host.wait(10);
     }
+}
+
+// Y is still short of where it was to go. X travels first.
+TEST_F(Commanders, AMeanderStartsAgainAfterACancelOnTheWayOfY)
+{
+    startWith({ "-demo", "-m", "13" });
+    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eWaitPower; }));
+    setInput(1, true);
+    ASSERT_TRUE(host.waitUntil([] { return DV::DCMD_isFlagSet(0, TG::cDFR_IsCalibrated); }, 100));
+    host.wait(5);
+    setInput(1, false);
+    ASSERT_TRUE(host.waitUntil([] { return NApplication::paAplData->State == NApplication::eRun; }, 100));
+    setInput(1, true);
+    ASSERT_TRUE(host.waitUntil([] { return axis(1).position > cZeroPulse + cMillimetre; }));
+    cancel(cAll);
+    setInput(1, false);
+    host.wait(5);
+    setInput(1, true);
+    EXPECT_GT(millimetresIn(5), 1);
 }
 
 namespace {
@@ -671,6 +712,51 @@ TEST_F(BesideTheCnc, AnOpenDoorTakesThePowerOfBothDrivesOfItsGantry)
         setInput(cDoor, true);
         host.out.HDR.Control &= ~ePCTRL_MoveOnMachineFaults;
         host.exchange();
+    }
+}
+
+TEST_F(BesideTheCnc, AStopOfOneCycleEndsAMoveThatWaitsForItsCover)
+{
+    startWith({ "-k88" });
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    InitPar[0].FaultReactionCode = eFR_Stop;
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+    give(0, NKrt88::CMD_Pos, 200 * cMillimetre);
+    host.wait(0.5);
+    setInput(cCover, false);
+    host.wait(1);
+    setInput(cDoor, false);
+    Machine::runCycles(1);
+    setInput(cDoor, true);
+    host.wait(0.1);
+    setInput(cCover, true);
+    EXPECT_LT(millimetresIn(1), 0.01);
+}
+
+// The stage knows nothing of that gantry, and its slave has a reaction of its own.
+TEST_F(BesideTheCnc, ItsGantryStaysCoupledWhenTheDoorOpens)
+{
+    startWithGantry();
+    block().StoppingMask = block().StoppingInputs = 1 << cDoor;
+    InitPar[0].FaultReactionCode = InitPar[1].FaultReactionCode = eFR_Stop;
+    ASSERT_EQ(command(0, NKrt88::CMD_Cal), 0u);
+    host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
+    for (const bool isOnItsWay : { false, true }) {
+        SCOPED_TRACE(isOnItsWay);
+        for (int drive = 0; drive < cDrives; ++drive)
+            host.write(drive, eCMD_FaultReset);
+        for (int drive = 0; drive < cDrives; ++drive)
+            ASSERT_EQ(host.result(drive), 0u);
+        if (isOnItsWay)
+            give(0, NKrt88::CMD_Pos, 100 * cMillimetre);
+        host.wait(0.5);
+        setInput(cDoor, false);
+        host.wait(1);
+        setInput(cDoor, true);
+        host.wait(0.1);
+        EXPECT_TRUE(hasPower(0) && hasPower(1));
+        EXPECT_EQ(+Machine::drive(1).sg_function, TG::SG_STATE_Gantry);
     }
 }
 

@@ -13,6 +13,16 @@
 
 namespace NApplication {
 
+namespace {
+
+// By a host or a machine stop. Which of the two it gives depends on who has braked the drive.
+bool isStoppedByOthers(u32 error)
+{
+    return error == eERR_CommandCanceled || error == eERR_ActualPositionNotDestinationPosition;
+}
+
+} // namespace
+
 TaskFrame::TaskFrame(tsAplData& app, const Style& style) : mApp(app), mStyle(style)
 {
     while (TG::psMachineData->MachineState == 0) {
@@ -39,7 +49,7 @@ void TaskFrame::endHoming(u32 error)
 {
     waitForInput(cStartInput, false);
     DV::beginWork();
-    if (error != eERR_CommandCanceled)
+    if (!isStoppedByOthers(error))
         mApp.State = eRun;
 }
 
@@ -76,7 +86,7 @@ void LastError::setForHoming(u32 error)
 
 void LastError::setForProgram(u32 error)
 {
-    if (mError == 0 && error == eERR_CommandCanceled)
+    if (mError == 0 && isStoppedByOthers(error))
         mRestart = eWhenReleased;
     mError = error;
 }

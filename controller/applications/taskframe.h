@@ -38,7 +38,7 @@ public:
     // Waits a cycle, and on until the task has something to do. eWaitPower: it may switch on now.
     u16 nextPass();
 
-    // Waits until the operator releases the start input. If the host has cancelled the homing, the next press homes anew.
+    // Waits until the operator releases the start input. If others have stopped the homing, the next press homes anew.
     void endHoming(u32 error);
 
 private:
@@ -50,8 +50,8 @@ private:
     SignOfLife mHeartbeat { 127 };
 };
 
-// Why nothing moves any more: after an error, in homing too, the machine has to be switched on again. But when a host has
-// cancelled the program, the operator can start it anew: he lets go of its input, and presses it again.
+// Why nothing moves any more: after an error, in homing too, the machine has to be switched on again. But when a host or a
+// machine stop has ended the program, the operator can start it anew: he lets go of its input, and presses it again.
 class LastError
 {
 public:

@@ -461,18 +461,19 @@ struct ToAndFro : Commanders {
 
 } // namespace
 
-TEST_F(ToAndFro, StaysWhereItRestsWhenTheDoorOpensThere)
+TEST_F(ToAndFro, StaysWhereTheDoorHasStoppedItUntilTheNextPress)
 {
     block().StoppingMask = block().StoppingInputs = 1 << cDoor;
     InitPar[1].FaultReactionCode = eFR_Stop;
     host.out.HDR.Control |= ePCTRL_MoveOnMachineFaults;
-    for (int round = 0; round < 2; ++round) {
+    for (const bool isInPause : { true, false, true }) {
+        SCOPED_TRACE(isInPause);
         setInput(1, true);
         EXPECT_GT(millimetresIn(1), 1);
-        ASSERT_TRUE(host.waitUntil([] { return Machine::drive(1).sg_function == TG::SG_STATE_Hold; }));
+        ASSERT_TRUE(host.waitUntil([=] { return !isInPause || Machine::drive(1).sg_function == TG::SG_STATE_Hold; }));
         host.wait(0.03);
         setInput(cDoor, false);
-        host.wait(0.02);
+        host.wait(0.3);
         setInput(cDoor, true);
         EXPECT_LT(millimetresIn(5), 0.01);
         setInput(1, false);

@@ -145,9 +145,13 @@ TEST_F(Restart, StandingStillAloneIsNoFailure)
 {
     pq2Data().cyclicThread.get()->changeHeader([&](tsPDO_SPT_HDR& header) {
         header.Outputs[0] = 3;
-        peer.changeCommands([](tsPDO_SPT& image) { image.DRV[1].Command = eCMD_doNothing; }); // an acknowledgement
+        peer.changeCommands([](tsPDO_SPT& image) {
+            image.DRV[1].Command = eCMD_doNothing;           // an acknowledgement
+            image.HDR.Control |= ePCTRL_MoveOnMachineFaults; // an operator arms the machine stop
+        });
         letCyclesPass(1200);
     });
     EXPECT_EQ(PQ2_setOutputs(2, 1, 1, 0), PQ2_OK);
     EXPECT_EQ(peer.memory().command.HDR.Outputs[0], 7u);
+    EXPECT_TRUE(peer.memory().command.HDR.Control & ePCTRL_MoveOnMachineFaults);
 }

@@ -273,6 +273,7 @@ bool CPQ2_CyclicThread::holdsOurCommands()
     tsPDO_SPT held = {};
     if (!read(0, eOBJ_PDO_SPT, 0, sizeof held, &held))
         return false;
+    mImages.command.HDR.Control |= held.HDR.Control & ePCTRL_MoveOnMachineFaults; // somebody has armed it meanwhile
     const tsPDO_SPT& ours = mDelivered.command;
     return std::equal(std::begin(held.DRV), std::end(held.DRV), ours.DRV, isSame)
            && std::memcmp(held.HDR.Outputs, ours.HDR.Outputs, sizeof held.HDR.Outputs) == 0;

@@ -64,6 +64,10 @@ quietly(library.PQ2_initializeLibrary, 2, (ctypes.c_char_p * 2)(b"host", b"-nogu
 atexit.register(quietly, library.PQ2_releaseLibrary)
 signal.signal(signal.SIGINT, stop_drives)
 print("PQ2_connect:", PQ2_connect(sys.argv[1].encode()))
-control = ctypes.c_uint8()
-if PQ2_readObject(0, 0x1310, 0, 1, ctypes.byref(control)) == 0 and not control.value & 0x40:
+control, mask = ctypes.c_uint8(0x40), ctypes.c_uint32(1)
+PQ2_readObject(0, 0x1310, 0, 1, ctypes.byref(control))
+PQ2_readObject(0, 0x13CC, 0, 4, ctypes.byref(mask))
+if not control.value & 0x40:
     print("The machine stop isn't armed, so an open door stops nothing: see manual/arm")
+elif not mask.value:
+    print("No input stops the machine, so an open door stops nothing: see manual/door.md")

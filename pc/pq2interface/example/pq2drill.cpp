@@ -52,17 +52,22 @@ bool isDoorOpen()
     uint16_t causes = 0;
     PQ2_readObject(0, cStopCauses, 0, sizeof causes, &causes);
     if (causes & cStoppingInput)
-        std::fputs("The door is open, or another input stops the machine.\n", stderr);
+        std::fputs("The door is open, or another stopping input isn't as it should be.\n", stderr);
     return causes & cStoppingInput;
 }
 
 void tellWhetherArmed()
 {
-    constexpr uint32_t cControl = 0x1310; // an object of the controller
+    constexpr uint32_t cControl = 0x1310, cStoppingMask = 0x13CC; // objects of the controller
     constexpr uint8_t cIsArmed = 1 << 6;
-    uint8_t control = 0;
-    if (PQ2_readObject(0, cControl, 0, sizeof control, &control) == PQ2_OK && !(control & cIsArmed))
+    uint8_t control = cIsArmed;
+    uint32_t inputs = 1;
+    PQ2_readObject(0, cControl, 0, sizeof control, &control);
+    PQ2_readObject(0, cStoppingMask, 0, sizeof inputs, &inputs);
+    if (!(control & cIsArmed))
         std::fputs("The machine stop isn't armed, so an open door stops nothing.\n", stderr);
+    else if (inputs == 0)
+        std::fputs("No input stops the machine, so an open door stops nothing.\n", stderr);
 }
 
 // A command that the controller refuses succeeds as a call, and leaves its drive faulty.

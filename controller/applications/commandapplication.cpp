@@ -122,7 +122,7 @@ private:
     bool mIsNewPress = false; // of the start input; also after switching on for it
     bool mIsCancelled = false;
     bool mMaySwitchOn = true;         // once for each press: what doesn't come on then needs somebody to look after it
-    u64 mOrder = Cyclic::CycleNumber; // that of the press, or of the power supply: what it switches on is as old
+    u64 mOrder = Cyclic::CycleNumber; // that of the last press, or of the start: what it switches on is as old
 };
 
 // --- States ---

@@ -100,7 +100,7 @@ u32 checkStart(int drive)
     return xDCMD_getError(drive);
 }
 
-// An application or the CNC would take the place where the host stops its move for the target.
+// The host ends the move of an application or the CNC, which would else take the place where it stops for its target.
 u32 refuseAsBusy(int drive)
 {
     if (beginOfWork() == 0)

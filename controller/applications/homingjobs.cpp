@@ -81,7 +81,8 @@ u32 homeTogether(std::initializer_list<Axis> axes, int tool)
         if (error == 0)
             error = job.result;
     }
-    return error;
+    const u32 fault = TG::isDrive(tool) ? DV::xDCMD_getError(tool) : 0; // it has stopped the others
+    return fault != 0 ? fault : error;
 }
 
 u32 homeTool(int drive)

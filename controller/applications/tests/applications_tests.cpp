@@ -925,6 +925,7 @@ TEST_P(SunkenTool, IsDraggedNowhere)
     setInput(cStart, true);
     ASSERT_TRUE(tool.watchUntil([] { return drive(0).sg_v_out != 0; }));
     sink();
+    EXPECT_EQ(app().State, eRun); // it doesn't home anew by itself
 
     for (const size_t plunges : { 0, 1, 2 }) {
         SCOPED_TRACE(plunges);

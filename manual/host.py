@@ -60,14 +60,27 @@ for result, name, parameters in re.findall(r"^(\w[\w ]*?\*?) ?(PQ2_\w+)\(([^)]*)
     function.argtypes = [type_of(parameter) for parameter in parameters.split(",") if parameter != "void"]
     globals()[name] = partial(quietly, to_the_end, function)
 
+connect = PQ2_connect
+
+
+def read(number, length, otherwise, drive=0):
+    value = ctypes.c_uint32(otherwise)
+    PQ2_readObject(drive, number, 0, length, ctypes.byref(value))
+    return value.value
+
+
+def PQ2_connect(address):
+    result = connect(address)
+    if not read(0x1310, 1, 0x40) & 0x40:
+        print("The machine stop isn't armed, so an open door stops nothing: see manual/arm")
+    elif not read(0x13CC, 4, 1):
+        print("No input stops the machine, so an open door stops nothing: see manual/door.md")
+    elif not any(read(0x13CA, 1, 1, drive) for drive in range(4)):
+        print("No drive has a FAULT_REACTION_MODE, so an open door stops nothing: see manual/door.md")
+    return result
+
+
 quietly(library.PQ2_initializeLibrary, 2, (ctypes.c_char_p * 2)(b"host", b"-nogui"), None, None, 0, 0)
 atexit.register(quietly, library.PQ2_releaseLibrary)
 signal.signal(signal.SIGINT, stop_drives)
 print("PQ2_connect:", PQ2_connect(sys.argv[1].encode()))
-control, mask = ctypes.c_uint8(0x40), ctypes.c_uint32(1)
-PQ2_readObject(0, 0x1310, 0, 1, ctypes.byref(control))
-PQ2_readObject(0, 0x13CC, 0, 4, ctypes.byref(mask))
-if not control.value & 0x40:
-    print("The machine stop isn't armed, so an open door stops nothing: see manual/arm")
-elif not mask.value:
-    print("No input stops the machine, so an open door stops nothing: see manual/door.md")

@@ -58,16 +58,21 @@ bool isDoorOpen()
 
 void tellWhetherArmed()
 {
-    constexpr uint32_t cControl = 0x1310, cStoppingMask = 0x13CC; // objects of the controller
+    constexpr uint32_t cControl = 0x1310, cStoppingMask = 0x13CC, cReaction = 0x13CA; // objects of the controller
     constexpr uint8_t cIsArmed = 1 << 6;
     uint8_t control = cIsArmed;
     uint32_t inputs = 1;
     PQ2_readObject(0, cControl, 0, sizeof control, &control);
     PQ2_readObject(0, cStoppingMask, 0, sizeof inputs, &inputs);
+    uint8_t reactions[] = { 1, 1 };
+    for (const int drive : { cX, cY })
+        PQ2_readObject(drive, cReaction, 0, sizeof reactions[drive], &reactions[drive]);
     if (!(control & cIsArmed))
         std::fputs("The machine stop isn't armed, so an open door stops nothing.\n", stderr);
     else if (inputs == 0)
         std::fputs("No input stops the machine, so an open door stops nothing.\n", stderr);
+    else if (reactions[cX] == 0 || reactions[cY] == 0)
+        std::fputs("An open door doesn't stop the whole stage, as X and Y need a FAULT_REACTION_MODE each.\n", stderr);
 }
 
 // A command that the controller refuses succeeds as a call, and leaves its drive faulty.

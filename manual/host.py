@@ -76,7 +76,7 @@ def PQ2_connect(address):
     elif not read(0x13CC, 4, 1):
         print("No input stops the machine, so an open door stops nothing: see manual/door.md")
     elif not any(read(0x13CA, 1, 1, drive) for drive in range(4)):
-        print("No drive has a FAULT_REACTION_MODE, so an open door stops nothing: see manual/door.md")
+        print("FAULT_REACTION_MODE is 0 for all drives, so an open door stops nothing: see manual/door.md")
     return result
 
 

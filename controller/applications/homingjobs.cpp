@@ -74,15 +74,14 @@ u32 homeTogether(std::initializer_list<Axis> axes, int tool)
                     DV::cancelWork(axis.master, Cyclic::CycleNumber);
         }
     }
-    u32 error = 0;
+    u32 error = TG::isDrive(tool) ? DV::xDCMD_getError(tool) : 0; // it has stopped the others
     for (const Axis axis : axes) {
         const tsCalibrationTask& job = asMyTaskList[axis.master];
         RealTime::RT_deleteThread(job.slot);
         if (error == 0)
             error = job.result;
     }
-    const u32 fault = TG::isDrive(tool) ? DV::xDCMD_getError(tool) : 0; // it has stopped the others
-    return fault != 0 ? fault : error;
+    return error;
 }
 
 u32 homeTool(int drive)

@@ -15,7 +15,7 @@ struct Axis {
 constexpr int cNoTool = -1;
 
 // Returns when all have ended, with the first error. The axes stand at 0 then. They stop when the `tool` drops out, which may
-// sink into the work: then its error counts.
+// sink into the work, and its error comes first.
 u32 homeTogether(std::initializer_list<Axis> axes, int tool = cNoTool);
 // The same for the drive of the tool, if the machine has it. It comes first: nothing else travels before the tool is up.
 u32 homeTool(int drive);

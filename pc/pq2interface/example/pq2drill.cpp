@@ -72,7 +72,7 @@ void tellWhetherArmed()
     else if (inputs == 0)
         std::fputs("No input stops the machine, so an open door stops nothing.\n", stderr);
     else if (reactions[cX] == 0 || reactions[cY] == 0)
-        std::fputs("An open door doesn't stop the whole stage, as X and Y need a FAULT_REACTION_MODE each.\n", stderr);
+        std::fputs("An open door doesn't stop both X and Y: neither may have FAULT_REACTION_MODE 0.\n", stderr);
 }
 
 // A command that the controller refuses succeeds as a call, and leaves its drive faulty.
